@@ -1,0 +1,30 @@
+// Runs all services on fixed addresses until it is stopped, for developers who use the app by hand.
+
+import { startServices } from './index';
+
+const folder = process.env.DM_HOME_DIR;
+const services = await startServices({
+  ports: { api: 47311, identity: 47312, collector: 47313 },
+  relay: folder ? { folder } : undefined,
+}).catch((error: NodeJS.ErrnoException & { port?: number }) => {
+  console.error(error.code === 'EADDRINUSE' ? `Port ${error.port} is taken. Does the app run already?` : error);
+  process.exit(1);
+});
+services.onMail((to, text) => console.info(`Mail to ${to}: ${text}`));
+
+for (const [name, value] of Object.entries(services.env)) console.info(`${name}=${value}`);
+console.info('Sign in as ann@example.org with any password.');
+console.info(`To make something fail, see GET ${services.addresses.apiBase}/dev/switches and POST changes there.`);
+console.info('Ready.');
+
+// Not before somebody can watch it: its browser would slow down the start of the app.
+services.onFirstSocket(() => {
+  services.startCamera().catch(({ message }: Error) => console.info(`Crib shows no picture. ${message}`));
+});
+
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+  process.once(signal, async () => {
+    await services.close();
+    process.exit();
+  });
+}

@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+import { currentLegalVersion, currentLegalVersions, legalClientTag, legalManifest } from '.';
+
+test('names the versions that a new account accepts', () => {
+  expect(currentLegalVersions()).toEqual([
+    { document: 'terms', version: '2026-11-07' },
+    { document: 'privacy', version: '2026-11-20' },
+  ]);
+  expect(currentLegalVersion('imprint')).toBeNull();
+  expect([legalClientTag(), legalClientTag('1'.repeat(200)).length]).toEqual(['desktop/0.2.23', 100]);
+  for (const { current, versions } of legalManifest.documents) expect(versions.at(-1)?.version).toBe(current);
+});

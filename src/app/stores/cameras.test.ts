@@ -1,0 +1,145 @@
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type Answer, answerRequests } from '../../../test/support/answers';
+import type { DesktopBridge } from '../../shared/bridge';
+import type { RelayStatus } from '../../shared/relay-status';
+import { noPreviewSvg } from '../services/camerasApi';
+import { httpClient } from '../services/httpClient';
+import { endSessionGeneration } from '../services/sessionGeneration';
+import { useCamerasStore } from './cameras';
+
+const token = 'token';
+const crib = { id: 'crib', name: 'Crib', account: 'a 1', relayOnline: true };
+let answers: Record<string, Answer | undefined>;
+let requests: string[];
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  setActivePinia(createPinia());
+  answers = {
+    'GET /user/cameras': { data: [{ id: 'nursery', name: 'Nursery', preview: '' }] },
+    'GET /user/ip-cameras': { data: [crib, { id: 'door', name: 'Door', preview: 'picture' }] },
+  };
+  requests = answerRequests(httpClient, (name) => answers[name]);
+});
+afterEach(() => vi.restoreAllMocks());
+
+test('loads all cameras; those that a relay passes on can be watched', async () => {
+  const store = useCamerasStore();
+  await store.fetchCameras({ token });
+  expect(store.cameras).toEqual({ nursery: { id: 'nursery', name: 'Nursery', preview: noPreviewSvg } });
+  expect(store.ipCameras.door).toMatchObject({ cameraType: 'ip', preview: 'picture' });
+  expect(store.relayedCameras).toEqual({
+    crib: { ...crib, cameraType: 'ip', relayed: true, preview: noPreviewSvg },
+  });
+  expect(store).toMatchObject({ isLoading: false, error: null, updatedAt: expect.any(Date) });
+});
+
+test.each([{ status: 500 }, { data: { message: 'odd' } }, undefined])(
+  'a camera list answered with %j leaves the old one and tells why',
+  async (answer) => {
+    const store = useCamerasStore();
+    await store.fetchCameras({ token });
+    answers['GET /user/cameras'] = answer;
+    await store.fetchCameras({ token });
+    expect(Object.keys(store.cameras)).toEqual(['nursery']);
+    expect(store).toMatchObject({ isLoading: false, error: expect.any(Error) });
+  },
+);
+
+test.each([{ status: 500 }, { data: { message: 'odd' } }])(
+  'a list of Wi-Fi cameras answered with %j counts as empty',
+  async (answer) => {
+    const store = useCamerasStore();
+    await store.fetchCameras({ token });
+    answers['GET /user/ip-cameras'] = answer;
+    await store.fetchCameras({ token });
+    expect(store).toMatchObject({ ipCameras: {}, relayedCameras: {}, error: null });
+    expect(Object.keys(store.cameras)).toEqual(['nursery']);
+  },
+);
+
+test('without a token nothing is sent', async () => {
+  const store = useCamerasStore();
+  await store.fetchCameras({ token: null });
+  expect(requests).toEqual([]);
+  expect(store).toMatchObject({ isLoading: false, updatedAt: null, error: new Error('No token provided') });
+});
+
+test('an answer that comes after the sign-out fills nothing', async () => {
+  const store = useCamerasStore();
+  for (const load of [store.fetchCameras({ token }), store.fetchRelayedCameras({ token })]) {
+    endSessionGeneration();
+    store.$reset();
+    await load;
+    expect(store).toMatchObject({ cameras: {}, ipCameras: {}, updatedAt: null, isLoading: false });
+  }
+});
+
+test('creates and deletes cameras', async () => {
+  const store = useCamerasStore();
+  const camera = { token, account: 'a/1', cameraName: 'Attic', ownerId: 'u1', ownerName: 'Ann' };
+  answers['POST /account/a%2F1/camera'] = { data: { id: 'attic', name: 'Attic', preview: 'picture' } };
+  const created = await store.createCamera(camera);
+  expect(created).toEqual({
+    id: 'attic',
+    name: 'Attic',
+    ownerId: 'u1',
+    ownerName: 'Ann',
+    isOwner: true,
+    preview: noPreviewSvg,
+  });
+  expect(store.cameras).toEqual({ attic: created });
+
+  await store.deleteCamera({ token, account: 'a/1', cameraId: 'attic' });
+  expect(store.error).toBeInstanceOf(Error);
+  answers['DELETE /account/a%2F1/camera/attic'] = {};
+  await store.deleteCamera({ token, account: 'a/1', cameraId: 'attic' });
+  expect(store).toMatchObject({ cameras: {}, error: null, isLoading: false });
+
+  answers = {};
+  await expect(store.createCamera(camera)).rejects.toThrow('Network Error');
+  expect(store).toMatchObject({ error: expect.any(Error), isLoading: false });
+});
+
+test('changes and deletes Wi-Fi cameras; one that is gone already counts as deleted', async () => {
+  const store = useCamerasStore();
+  await store.fetchCameras({ token });
+  const address = { token, account: 'a1', cameraId: 'crib' };
+  answers['PATCH /account/a1/ip-camera/crib'] = { data: { name: 'Cot' } };
+  await store.updateIpCamera({ ...address, changes: { name: 'Cot' } });
+  expect(store.relayedCameras.crib).toMatchObject({ name: 'Cot', relayed: true });
+
+  answers['DELETE /account/a1/ip-camera/crib'] = { status: 403 };
+  await expect(store.deleteIpCamera(address)).rejects.toMatchObject({ status: 403 });
+  answers['DELETE /account/a1/ip-camera/crib'] = { status: 404 };
+  await store.deleteIpCamera(address);
+  expect(store.relayedCameras).toEqual({});
+  expect(Object.keys(store.ipCameras)).toEqual(['door']);
+});
+
+test('follows the local relay service; a report wins over the first answer', async () => {
+  const store = useCamerasStore();
+  const status = (label: string) => ({ label }) as RelayStatus;
+  let report = (_: RelayStatus | null) => {};
+  const bridge = (answer: () => Promise<RelayStatus | null>) =>
+    ({
+      relay: {
+        status: answer,
+        onStatus(listener: typeof report) {
+          report = listener;
+          return () => {};
+        },
+      },
+    }) as unknown as DesktopBridge;
+
+  store.watchLocalRelay(bridge(async () => status('first')));
+  await vi.waitFor(() => expect(store.localRelay?.label).toBe('first'));
+  store.watchLocalRelay(bridge(async () => status('late')));
+  report(status('newer'));
+  await new Promise(setImmediate);
+  expect(store.localRelay?.label).toBe('newer');
+  store.watchLocalRelay(bridge(() => Promise.reject(new Error('away'))));
+  await vi.waitFor(() => expect(store.localRelay).toBeNull());
+  store.watchLocalRelay(undefined)();
+});

@@ -1,0 +1,308 @@
+/** What two peers tell each other through the signaling server. The form is that of simple-peer 9. */
+export type Signal =
+  | { type: 'offer' | 'answer'; sdp: string }
+  | { type: 'candidate'; candidate: RTCIceCandidateInit }
+  | { type: 'renegotiate'; renegotiate: true }
+  | { type: 'transceiverRequest'; transceiverRequest: { kind: string; init?: RTCRtpTransceiverInit } };
+
+export type PeerErrorCode =
+  | 'ERR_PC_CONSTRUCTOR'
+  | 'ERR_CREATE_OFFER'
+  | 'ERR_CREATE_ANSWER'
+  | 'ERR_SET_REMOTE_DESCRIPTION'
+  | 'ERR_ADD_TRANSCEIVER'
+  | 'ERR_ICE_CONNECTION_FAILURE'
+  | 'ERR_CONNECTION_FAILURE'
+  | 'ERR_DATA_CHANNEL';
+
+/** Wraps the browser's errors, whose own `code` cannot be written. */
+export class PeerError extends Error {
+  readonly code: PeerErrorCode;
+  /** Whether the devices had reached each other before. */
+  readonly wasConnected: boolean;
+
+  constructor(code: PeerErrorCode, reason: unknown, wasConnected = false) {
+    super(reason instanceof Error ? reason.message : String(reason), { cause: reason });
+    this.name = 'PeerError';
+    this.code = code;
+    this.wasConnected = wasConnected;
+  }
+}
+
+/** Closing a connection can look like an error on its way. */
+export const isHangUp = ({ code, message }: PeerError): boolean =>
+  code === 'ERR_DATA_CHANNEL' || /user-initiated abort|close called/i.test(message);
+
+export interface PeerEvents {
+  signal: Signal;
+  connect: undefined;
+  /** Comes once for each of the other side's streams. */
+  stream: MediaStream;
+  data: string | ArrayBuffer;
+  error: PeerError;
+  close: undefined;
+}
+
+export interface PeerOptions {
+  /** The initiator makes all offers; the other side can only ask for one. */
+  initiator?: boolean;
+  stream?: MediaStream;
+  config?: RTCConfiguration;
+}
+
+/** The connection that a description belongs to: its origin line keeps this number over all renegotiations. */
+const sessionOf = (sdp: string): string | undefined => /^o=\S+ (\S+)/m.exec(sdp)?.[1];
+
+/**
+ * A connection to one other device, with media and one data channel. An error always ends it: 'error' comes first, then
+ * 'close'. Nothing but 'close' follows the owner's own `destroy`.
+ */
+export class Peer {
+  readonly connection: RTCPeerConnection;
+  readonly #initiator: boolean;
+  readonly #listeners = new Map<keyof PeerEvents, Set<(value: never) => void>>();
+  readonly #senders = new Map<MediaStreamTrack, RTCRtpSender>();
+  readonly #remoteStreams = new WeakSet<MediaStream>();
+  readonly #requested = new WeakSet<RTCRtpTransceiver>();
+  #channel: RTCDataChannel | undefined;
+  #earlyCandidates: RTCIceCandidateInit[] = [];
+  #remoteSession: string | undefined;
+  #negotiation: 'none' | 'planned' | 'running' | 'outdated' = 'none';
+  #wasConnected = false;
+  #destroyed = false;
+
+  /** Throws a PeerError when the browser refuses the configuration. */
+  constructor({ initiator = false, stream, config }: PeerOptions = {}) {
+    this.#initiator = initiator;
+    try {
+      this.connection = new RTCPeerConnection(config);
+    } catch (error) {
+      throw new PeerError('ERR_PC_CONSTRUCTOR', error);
+    }
+    this.#watchConnection();
+    if (stream) this.#addTracks(stream);
+    if (initiator) {
+      this.#useChannel(this.connection.createDataChannel(crypto.randomUUID()));
+      this.#negotiate();
+    } else {
+      this.connection.ondatachannel = ({ channel }) => this.#useChannel(channel);
+    }
+  }
+
+  get connected(): boolean {
+    return !this.#destroyed && this.#channel?.readyState === 'open';
+  }
+
+  get destroyed(): boolean {
+    return this.#destroyed;
+  }
+
+  /** Returns a function that ends the listening. */
+  on<Name extends keyof PeerEvents>(name: Name, listener: (value: PeerEvents[Name]) => void): () => void {
+    const listeners = this.#listeners.get(name) ?? new Set();
+    this.#listeners.set(name, listeners.add(listener));
+    return () => void listeners.delete(listener);
+  }
+
+  /** From now on nobody hears of this peer, not even of what happens at this moment. */
+  removeAllListeners(): void {
+    for (const listeners of this.#listeners.values()) listeners.clear();
+  }
+
+  /** Takes what the other side's 'signal' event gave. */
+  signal(signal: Signal): void {
+    if (this.#destroyed) return;
+    switch (signal?.type) {
+      case 'offer':
+      case 'answer':
+        void this.#takeDescription(signal);
+        break;
+      case 'candidate':
+        if (this.connection.remoteDescription) this.#addCandidate(signal.candidate);
+        else this.#earlyCandidates.push(signal.candidate);
+        break;
+      case 'transceiverRequest':
+        if (this.#initiator) this.#addTransceiver(signal.transceiverRequest);
+        break;
+      case 'renegotiate':
+        if (this.#initiator) this.#negotiate();
+    }
+  }
+
+  /** Whether an offer starts anew, so that only another peer can answer it: this one belongs to an earlier connection. */
+  isOutdatedBy(signal: Signal): boolean {
+    const session = signal.type === 'offer' ? sessionOf(signal.sdp) : undefined;
+    return session !== undefined && this.#remoteSession !== undefined && session !== this.#remoteSession;
+  }
+
+  /** Throws unless connected. */
+  send(data: string | Uint8Array<ArrayBuffer>): void {
+    if (!this.#channel || !this.connected) throw new Error('The peer is not connected');
+    if (typeof data === 'string') this.#channel.send(data);
+    else this.#channel.send(data);
+  }
+
+  getStats(): Promise<RTCStatsReport> {
+    return this.connection.getStats();
+  }
+
+  addStream(stream: MediaStream): void {
+    if (this.#destroyed) return;
+    this.#addTracks(stream);
+    this.#negotiate();
+  }
+
+  removeStream(stream: MediaStream): void {
+    if (this.#destroyed) return;
+    for (const track of stream.getTracks()) {
+      const sender = this.#senders.get(track);
+      if (sender) this.connection.removeTrack(sender);
+      this.#senders.delete(track);
+    }
+    this.#negotiate();
+  }
+
+  destroy(error?: PeerError): void {
+    if (this.#destroyed) return;
+    this.#destroyed = true;
+    this.#channel?.close();
+    this.connection.close();
+    // The owner ends its own step first.
+    queueMicrotask(() => {
+      if (error) this.#call('error', error);
+      this.#call('close', undefined);
+    });
+  }
+
+  #fail(code: PeerErrorCode, reason: unknown): void {
+    this.destroy(new PeerError(code, reason, this.#wasConnected));
+  }
+
+  #emit<Name extends keyof PeerEvents>(name: Name, value: PeerEvents[Name]): void {
+    if (!this.#destroyed) this.#call(name, value);
+  }
+
+  #call<Name extends keyof PeerEvents>(name: Name, value: PeerEvents[Name]): void {
+    const listeners = this.#listeners.get(name) ?? new Set();
+    for (const listener of [...listeners]) {
+      if (!listeners.has(listener)) continue; // dropped by the one before
+      try {
+        listener(value as never);
+      } catch (error) {
+        reportError(error); // the fault of a listener must not look like one of the connection
+      }
+    }
+  }
+
+  #watchConnection(): void {
+    const { connection } = this;
+    connection.onicecandidate = ({ candidate }) => {
+      if (!candidate) return;
+      const { sdpMLineIndex, sdpMid } = candidate;
+      this.#emit('signal', { type: 'candidate', candidate: { candidate: candidate.candidate, sdpMLineIndex, sdpMid } });
+    };
+    connection.oniceconnectionstatechange = () => {
+      if (connection.iceConnectionState === 'failed') {
+        this.#fail('ERR_ICE_CONNECTION_FAILURE', 'No path to the other device');
+      }
+    };
+    connection.onconnectionstatechange = () => {
+      if (connection.connectionState === 'failed') this.#fail('ERR_CONNECTION_FAILURE', 'The connection failed');
+    };
+    connection.onsignalingstatechange = () => {
+      if (connection.signalingState !== 'stable') return;
+      const outdated = this.#negotiation === 'outdated';
+      this.#negotiation = 'none';
+      if (outdated) this.#negotiate();
+    };
+    connection.ontrack = ({ streams }) => {
+      for (const stream of streams) {
+        if (this.#remoteStreams.has(stream)) continue;
+        this.#remoteStreams.add(stream);
+        queueMicrotask(() => this.#emit('stream', stream)); // by then it has all its tracks
+      }
+    };
+  }
+
+  #useChannel(channel: RTCDataChannel): void {
+    this.#channel = channel;
+    channel.binaryType = 'arraybuffer';
+    channel.onopen = () => {
+      this.#wasConnected = true;
+      this.#emit('connect', undefined);
+    };
+    channel.onmessage = ({ data }) => this.#emit('data', data);
+    // An error may come first when the other side closes.
+    channel.onerror = ({ error }) => this.#fail('ERR_DATA_CHANNEL', error);
+    channel.onclosing = () => this.destroy(); // the browser may never get from here to 'close'
+    channel.onclose = () => this.destroy();
+  }
+
+  #addTracks(stream: MediaStream): void {
+    for (const track of stream.getTracks()) {
+      if (!this.#senders.has(track)) this.#senders.set(track, this.connection.addTrack(track, stream));
+    }
+  }
+
+  /** Makes a new offer, or asks for one, for all changes of this turn together. */
+  #negotiate(): void {
+    if (this.#negotiation === 'running') this.#negotiation = 'outdated';
+    if (this.#negotiation !== 'none') return;
+    this.#negotiation = 'planned';
+    queueMicrotask(() => {
+      // Only an offer waits for its answer; a request may get lost, and must not hold up the next.
+      this.#negotiation = this.#initiator ? 'running' : 'none';
+      if (this.#initiator) void this.#sendDescription('ERR_CREATE_OFFER');
+      // The answer to a first offer that is still on its way carries the changes.
+      else if (this.connection.remoteDescription) this.#emit('signal', { type: 'renegotiate', renegotiate: true });
+    });
+  }
+
+  async #takeDescription(description: { type: 'offer' | 'answer'; sdp: string }): Promise<void> {
+    this.#remoteSession ??= sessionOf(description.sdp);
+    try {
+      await this.connection.setRemoteDescription(description);
+    } catch (error) {
+      return this.#fail('ERR_SET_REMOTE_DESCRIPTION', error);
+    }
+    for (const candidate of this.#earlyCandidates.splice(0)) this.#addCandidate(candidate);
+    if (this.connection.signalingState !== 'have-remote-offer') return;
+    await this.#sendDescription('ERR_CREATE_ANSWER');
+    this.#requestTransceivers();
+  }
+
+  /** An answer after the other side's offer, else an offer. */
+  async #sendDescription(failure: PeerErrorCode): Promise<void> {
+    if (this.#destroyed) return;
+    try {
+      await this.connection.setLocalDescription();
+    } catch (error) {
+      return this.#fail(failure, error);
+    }
+    const description = this.connection.localDescription;
+    if (description) this.#emit('signal', { type: description.type as 'offer' | 'answer', sdp: description.sdp });
+  }
+
+  /** Asks for an offer with room for the tracks that the last one had none for. */
+  #requestTransceivers(): void {
+    for (const transceiver of this.connection.getTransceivers()) {
+      const kind = transceiver.sender.track?.kind;
+      if (!kind || transceiver.mid !== null || this.#requested.has(transceiver)) continue;
+      this.#requested.add(transceiver);
+      this.#emit('signal', { type: 'transceiverRequest', transceiverRequest: { kind } });
+    }
+  }
+
+  #addTransceiver(request: { kind: string; init?: RTCRtpTransceiverInit }): void {
+    try {
+      this.connection.addTransceiver(request.kind, request.init);
+      this.#negotiate();
+    } catch (error) {
+      this.#fail('ERR_ADD_TRANSCEIVER', error);
+    }
+  }
+
+  #addCandidate(candidate: RTCIceCandidateInit): void {
+    this.connection.addIceCandidate(candidate).catch(() => {}); // another one may do
+  }
+}

@@ -1,0 +1,195 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AlarmNotification } from './alarmNotifications';
+import { type AlarmInfo, StreamLostAlarm } from './streamLostAlarm';
+
+class Page extends EventTarget {
+  hidden = false;
+  focused = true;
+  hasFocus = () => this.focused;
+}
+
+class Shown implements AlarmNotification {
+  onclick: AlarmNotification['onclick'] = null;
+  onclose: AlarmNotification['onclose'] = null;
+  closed = false;
+  constructor(readonly text: string) {}
+  close() {
+    this.closed = true;
+    this.onclose?.call(this as unknown as Notification, new Event('close'));
+  }
+  click() {
+    this.onclick?.call(this as unknown as Notification, new Event('click'));
+  }
+}
+
+let page: Page;
+let win: EventTarget & { focus(): void };
+let sounding: boolean;
+let starts: number;
+let shown: Shown[];
+let events: string[];
+let opened: number;
+let alarm: StreamLostAlarm;
+
+const info = (name: string, reason: AlarmInfo['reason'] = 'peer_left'): AlarmInfo => ({
+  reason,
+  name,
+  text: `${name} is gone`,
+  cameraKind: 'phone',
+});
+const visible = () => shown.filter(({ closed }) => !closed).map(({ text }) => text);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  page = new Page();
+  win = Object.assign(new EventTarget(), { focus() {} });
+  [sounding, starts, shown, events, opened] = [false, 0, [], [], 0];
+  alarm = new StreamLostAlarm({
+    sound: {
+      prime() {},
+      start() {
+        sounding = true;
+        starts += 1;
+      },
+      stop() {
+        sounding = false;
+      },
+    },
+    notifications: {
+      async ask() {},
+      show(title, body, onClick, onClose) {
+        const notification = new Shown(`${title}: ${body}`);
+        notification.onclick = onClick;
+        notification.onclose = onClose;
+        shown.push(notification);
+        return notification;
+      },
+    },
+    track: (name, attributes) => events.push([name, ...Object.values(attributes)].join(' ')),
+    doc: page as unknown as Document,
+    win: win as unknown as Window,
+    showWindow() {},
+  });
+  alarm.setOpenMonitor(() => {
+    opened += 1;
+  });
+  alarm.attach();
+});
+afterEach(() => void vi.useRealTimers());
+
+test('only a camera that has shown video can be lost, and only once', () => {
+  expect(alarm.ended('a', info('A'))).toBeUndefined();
+  alarm.markPlayed('a');
+  const token = alarm.ended('a', info('A'));
+  expect(alarm.ended('a', info('A'))).toBeUndefined();
+  expect(sounding).toBe(true);
+  expect(visible()).toEqual(['A: A is gone']);
+  vi.advanceTimersByTime(2_600);
+  alarm.acknowledge(token ?? 0);
+  expect(sounding).toBe(false);
+  expect(visible()).toEqual([]);
+  expect(events).toEqual(['stream_lost_alarm peer_left phone false', 'stream_lost_alarm_stopped alert 3']);
+});
+
+test('a second lost camera takes over the notification, not the five minutes', () => {
+  const first = alarm.sourceOffline('a', info('A')) ?? 0;
+  vi.advanceTimersByTime(240_000);
+  const second = alarm.sourceOffline('b', info('B')) ?? 0;
+  alarm.retext(second, 'B needs Premium');
+  alarm.acknowledge(first);
+  expect(starts).toBe(1);
+  expect(visible()).toEqual(['B: B needs Premium']);
+  vi.advanceTimersByTime(59_999);
+  expect(sounding).toBe(true);
+  vi.advanceTimersByTime(1);
+  expect(sounding).toBe(false);
+  expect(events).toEqual(['stream_lost_alarm source_offline phone false', 'stream_lost_alarm_stopped timeout 300']);
+
+  expect(visible()).toEqual(['B: B needs Premium']); // for the parent who comes later
+  shown.at(-1)?.click();
+  expect(opened).toBe(1);
+  expect(events).toHaveLength(2);
+});
+
+test('a camera that comes back does not silence the alarm for another one', () => {
+  const first = alarm.sourceOffline('a', info('A')) ?? 0;
+  alarm.sourceOffline('b', info('B'));
+  alarm.restored('b');
+  expect(sounding).toBe(true);
+  expect(visible()).toEqual(['A: A is gone']);
+  alarm.acknowledge(first);
+  expect(sounding).toBe(false);
+});
+
+test('only a lost source can be restored', () => {
+  alarm.markPlayed('a');
+  alarm.ended('a', info('A'));
+  alarm.restored('a');
+  expect(sounding).toBe(true);
+  alarm.sourceOffline('a', info('A'));
+  alarm.restored('b');
+  expect(sounding).toBe(true);
+  alarm.restored('a');
+  expect(events.at(-1)).toBe('stream_lost_alarm_stopped restored 0');
+});
+
+test('coming back to the window ends the alarm, being there does not', () => {
+  alarm.sourceOffline('a', info('A'));
+  win.dispatchEvent(new Event('focus'));
+  expect(sounding).toBe(true);
+  win.dispatchEvent(new Event('blur'));
+  win.dispatchEvent(new Event('focus'));
+  expect(events.at(-1)).toBe('stream_lost_alarm_stopped foreground 0');
+
+  page.hidden = true;
+  alarm.sourceOffline('a', info('A'));
+  expect(events.at(-1)).toBe('stream_lost_alarm source_offline phone true');
+  page.hidden = false;
+  page.dispatchEvent(new Event('visibilitychange'));
+  expect(sounding).toBe(false);
+});
+
+test.each<[string, () => void]>([
+  ['notification', () => shown.at(-1)?.click()],
+  ['notification', () => shown.at(-1)?.close()],
+  ['watch', () => alarm.userStartedWatching('b')],
+])('ends by %s', (via, react) => {
+  alarm.sourceOffline('a', info('A'));
+  react();
+  expect(sounding).toBe(false);
+  expect(events.slice(1)).toEqual([`stream_lost_alarm_stopped ${via} 0`]);
+});
+
+test.each<[string, () => void]>([
+  ['page', () => win.dispatchEvent(new Event('pagehide'))],
+  ['app', () => alarm.suppress()],
+])('a closing %s raises no alarm', (_title, close) => {
+  alarm.markPlayed('a');
+  close();
+  expect(alarm.ended('a', info('A'))).toBeUndefined();
+  expect(alarm.sourceOffline('a', info('A'))).toBeUndefined();
+  expect(sounding).toBe(false);
+});
+
+test('signing out ends it without a record', () => {
+  alarm.sourceOffline('a', info('A'));
+  alarm.silence();
+  vi.advanceTimersByTime(300_000);
+  expect(sounding).toBe(false);
+  expect(visible()).toEqual([]);
+  expect(events).toHaveLength(1);
+});
+
+test('the alarm sounds although its notification fails', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  alarm.sourceOffline('a', info('A'));
+  const [first] = shown;
+  if (first) {
+    first.close = () => {
+      throw new Error('gone');
+    };
+  }
+  alarm.sourceOffline('b', info('B'));
+  expect(sounding).toBe(true);
+  vi.restoreAllMocks();
+});

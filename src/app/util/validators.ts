@@ -1,0 +1,18 @@
+export const PASSWORD_MIN_LENGTH = 12;
+
+/** One "@" with something before it, and a domain of two labels or more. */
+export const isValidEmail = (value: unknown): boolean =>
+  typeof value === 'string' && /^[^\s@]+@[^\s@.]+(?:\.[^\s@.]+)+$/.test(value);
+
+/** For people and cameras: a letter of any script, and digits for at most half of the name. */
+export function isValidName(value: unknown): boolean {
+  if (typeof value !== 'string') return false;
+  const characters = [...value.replace(/\s/g, '')];
+  const digits = characters.filter((character) => /\p{Nd}/u.test(character)).length;
+  return characters.some((character) => /\p{L}/u.test(character)) && digits * 2 <= characters.length;
+}
+
+export const isStrongPassword = (value: unknown): boolean =>
+  typeof value === 'string' &&
+  value.length >= PASSWORD_MIN_LENGTH &&
+  [/[0-9]/, /[a-z]/, /[A-Z]/, /[^A-Za-z0-9_]/].every((kind) => kind.test(value));

@@ -1,0 +1,99 @@
+import type { PowerSaveBlocker } from 'electron';
+import { type Run, run } from '../service/run';
+import type { Logger } from '../shared/log';
+import { errorReason } from './error-reason';
+
+const TIMEOUT_MS = 10_000;
+
+type Direction = 'on' | 'off';
+type Command = [program: string, ...args: string[]];
+
+const USER32 = [
+  '[DllImport("user32.dll")] public static extern bool PostMessage(int window, int message, int wParam, int lParam);',
+  '[DllImport("user32.dll")] public static extern void mouse_event(int flags, int x, int y, int data, int extra);',
+].join(' ');
+const DECLARE_USER32 = `Add-Type -Namespace DM -Name U -MemberDefinition '${USER32}'; `;
+/** Posts "monitor power: off" to all windows. Sending it instead would hang on a window that does not answer. */
+const WINDOWS_OFF = `${DECLARE_USER32}[void][DM.U]::PostMessage(0xFFFF, 0x0112, 0xF170, 2)`;
+/** Moves the mouse by nothing. */
+const WINDOWS_ON = `${DECLARE_USER32}[DM.U]::mouse_event(1, 0, 0, 0, 0)`;
+
+function displayCommand(platform: string, direction: Direction): Command | undefined {
+  if (platform === 'darwin') {
+    return direction === 'off' ? ['/usr/bin/pmset', 'displaysleepnow'] : ['/usr/bin/caffeinate', '-u', '-t', '2'];
+  }
+  if (platform === 'win32') {
+    const script = direction === 'off' ? WINDOWS_OFF : WINDOWS_ON;
+    return ['powershell.exe', '-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', script];
+  }
+  return undefined;
+}
+
+export interface DisplayPowerOptions {
+  powerSaveBlocker: Pick<PowerSaveBlocker, 'start' | 'stop'> & Partial<Pick<PowerSaveBlocker, 'isStarted'>>;
+  log: Pick<Logger, 'warn'>;
+  platform?: string;
+  exec?: Run;
+}
+
+/** Darkens the display of a computer that serves as a camera, while the app itself stays awake. Never fails. */
+export class DisplayPower {
+  private readonly powerSaveBlocker: DisplayPowerOptions['powerSaveBlocker'];
+  private readonly log: DisplayPowerOptions['log'];
+  private readonly platform: string;
+  private readonly exec: Run;
+  private blocker: number | undefined;
+
+  constructor({ powerSaveBlocker, log, platform = process.platform, exec = run }: DisplayPowerOptions) {
+    this.powerSaveBlocker = powerSaveBlocker;
+    this.log = log;
+    this.platform = platform;
+    this.exec = exec;
+  }
+
+  async sleep(): Promise<{ off: boolean }> {
+    this.keepAppAwake();
+    return { off: await this.turn('off') };
+  }
+
+  async wake(): Promise<{ on: boolean }> {
+    return { on: await this.turn('on') };
+  }
+
+  /** The dark screen has ended: the system may suspend the app again. */
+  release(): void {
+    if (this.blocker === undefined) return;
+    try {
+      this.powerSaveBlocker.stop(this.blocker);
+    } catch {
+      // It had been stopped already.
+    }
+    this.blocker = undefined;
+  }
+
+  private keepAppAwake(): void {
+    if (this.blocker !== undefined && this.powerSaveBlocker.isStarted?.(this.blocker) !== false) return;
+    this.blocker = undefined;
+    try {
+      this.blocker = this.powerSaveBlocker.start('prevent-app-suspension');
+    } catch (err) {
+      this.log.warn(`dark screen: could not keep the app awake (${(err as Error).message})`);
+    }
+  }
+
+  private async turn(direction: Direction): Promise<boolean> {
+    const command = displayCommand(this.platform, direction);
+    if (!command) return false;
+    const [program, ...args] = command;
+    const failed = (reason: string) =>
+      this.log.warn(`dark screen: turning the display ${direction} failed (${reason})`);
+    try {
+      const { code } = await this.exec(program, args, { timeoutMs: TIMEOUT_MS });
+      if (code !== 0) failed(`exit ${code}`);
+      return code === 0;
+    } catch (err) {
+      failed(errorReason(err));
+      return false;
+    }
+  }
+}

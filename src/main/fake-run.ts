@@ -1,0 +1,26 @@
+// For tests: plays the operating system towards whatever runs its programs.
+import { checkSyntax, scriptsIn } from '../service/powershell-syntax';
+import type { Run, RunResult } from '../service/run';
+
+export interface FakeCall {
+  /** The program and its arguments. */
+  command: string[];
+  timeoutMs: number | undefined;
+  /** The script that would run as administrator. */
+  elevated: string | undefined;
+}
+
+/** `answer` gives an exit code (0 when it gives none), or a fuller result. It may throw, as for a missing program. */
+export function fakeRun(answer: (call: FakeCall) => number | null | Partial<RunResult> | undefined = () => 0) {
+  const calls: FakeCall[] = [];
+  const exec: Run = async (program, args, { timeoutMs } = {}) => {
+    if (program === 'powershell.exe') await checkSyntax(args);
+    const elevated = scriptsIn(args)[1];
+    const call = { command: [program, ...args], timeoutMs, elevated };
+    calls.push(call);
+    const result = answer(call);
+    const code = typeof result === 'number' || result === null ? result : 0;
+    return { code, stdout: '', stderr: '', ...(typeof result === 'object' && result) };
+  };
+  return { exec, calls, commands: () => calls.map(({ command }) => command) };
+}

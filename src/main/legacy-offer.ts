@@ -1,0 +1,77 @@
+import type { StateStore } from '../service/state-store';
+import type { Translate } from '../shared/i18n';
+import type { Logger } from '../shared/log';
+import type { DesktopShell } from './desktop-shell';
+import { errorReason } from './error-reason';
+import { LEGACY_NAME, type LegacyInstall } from './legacy-cleanup';
+import type { ServiceControl } from './service-control';
+
+export interface LegacyOfferOptions {
+  legacyInstall?: LegacyInstall;
+  serviceControl: Pick<ServiceControl, 'isInstalled'>;
+  settings: StateStore;
+  dialog: Pick<DesktopShell['dialog'], 'showMessageBox'>;
+  log: Pick<Logger, 'info' | 'warn'>;
+  platform: string;
+  t: Translate;
+}
+
+/** Offers to remove the app's install under its former name. */
+export class LegacyOffer {
+  private offeringLegacyCleanup = false;
+
+  constructor(private readonly options: LegacyOfferOptions) {}
+
+  /** Answers whether the old install was removed. Never fails. */
+  async offerLegacyCleanup(): Promise<boolean> {
+    const { legacyInstall, serviceControl, log } = this.options;
+    if (!legacyInstall || !this.isWanted()) return false;
+    try {
+      // Installing this app's service has stopped the old one, so that removing that never ends the sharing.
+      if (!(await serviceControl.isInstalled())) return false;
+      if (!(await legacyInstall.find()).found) return false;
+      if (!this.isWanted()) return false; // another offer came first
+      this.offeringLegacyCleanup = true;
+      try {
+        return (await this.ask()) && (await this.remove(legacyInstall));
+      } finally {
+        this.offeringLegacyCleanup = false;
+      }
+    } catch (error) {
+      log.warn(`Old install cleanup failed: ${errorReason(error)}`);
+      return false;
+    }
+  }
+
+  private isWanted(): boolean {
+    return !this.offeringLegacyCleanup && !this.options.settings.get('legacyCleanupDeclined');
+  }
+
+  private async ask(): Promise<boolean> {
+    const { dialog, settings, platform, t } = this.options;
+    const { response } = await dialog.showMessageBox({
+      type: 'question',
+      buttons: [t('legacy.remove'), t('legacy.notNow'), t('legacy.dontAsk')],
+      defaultId: 0,
+      cancelId: 1,
+      message: t('legacy.title'),
+      detail: t(platform === 'win32' ? 'legacy.detailWindows' : 'legacy.detail'),
+    });
+    if (response === 2) settings.set('legacyCleanupDeclined', true);
+    return response === 0;
+  }
+
+  private async remove(legacyInstall: LegacyInstall): Promise<boolean> {
+    const { dialog, log, t } = this.options;
+    const { failed } = await legacyInstall.remove();
+    log.info(`Old ${LEGACY_NAME} install removed${failed.length ? `, except ${failed.length} item(s)` : ''}`);
+    if (failed.length) {
+      await dialog.showMessageBox({
+        type: 'warning',
+        message: t('legacy.failedTitle'),
+        detail: [t('legacy.failedDetail'), ...failed].join('\n'),
+      });
+    }
+    return true;
+  }
+}

@@ -1,0 +1,45 @@
+import type { LoginItemSettings } from 'electron';
+import type { StateStore } from '../service/state-store';
+import type { Logger } from '../shared/log';
+import type { DesktopShell } from './desktop-shell';
+import { errorReason } from './error-reason';
+
+/** At login the app starts in the tray, without its window. */
+export const LOGIN_ARGS = ['--hidden'];
+
+export interface LoginItemOptions {
+  app: Pick<DesktopShell['app'], 'getLoginItemSettings' | 'setLoginItemSettings'>;
+  settings: StateStore;
+  log: Pick<Logger, 'warn'>;
+  platform: string;
+  /** Whether this installation manages a login item at all. */
+  supported: boolean;
+}
+
+/** Whether the system starts the app when the user logs in. */
+export class LoginItem {
+  constructor(private readonly options: LoginItemOptions) {}
+
+  loginItemSettings(): Partial<LoginItemSettings> {
+    const { app, platform } = this.options;
+    // Windows finds the entry by program and arguments.
+    return app.getLoginItemSettings(platform === 'win32' ? { args: LOGIN_ARGS } : undefined) ?? {};
+  }
+
+  setOpenAtLogin(openAtLogin: boolean): void {
+    this.options.app.setLoginItemSettings({ openAtLogin, args: LOGIN_ARGS });
+    this.options.settings.set('openAtLoginChosen', true);
+  }
+
+  /** The first start turns it on; what the user chooses later stays. */
+  applyLoginItemDefault(): void {
+    const { supported, settings, log } = this.options;
+    if (!supported || settings.get('openAtLoginChosen')) return;
+    try {
+      this.setOpenAtLogin(true);
+    } catch (error) {
+      // A full disk must not keep the app from starting.
+      log.warn(`The app does not start at login yet: ${errorReason(error)}`);
+    }
+  }
+}

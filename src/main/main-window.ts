@@ -1,0 +1,118 @@
+import type { BrowserWindow } from 'electron';
+import type { Message, Messages } from '../shared/bridge';
+import type { Logger } from '../shared/log';
+import type { DesktopShell } from './desktop-shell';
+
+type QueuedMessage = { [Name in Message]: { channel: Name; payload: Messages[Name] } }[Message];
+
+export interface MainWindowOptions {
+  shell: Pick<DesktopShell, 'app' | 'createMainWindow'>;
+  log: Pick<Logger, 'warn'>;
+  /** Whether the window closes because the app ends. */
+  isQuitting: () => boolean;
+  /** Shown, hidden, minimized or restored. */
+  onChange: () => void;
+  onClosed: () => void;
+  /** The user logs off from Windows, or shuts it down. */
+  onSessionEnd: () => void;
+}
+
+/** The one main window, opened on demand. Messages wait here until its page listens, also for a window yet to come. */
+export class MainWindow {
+  window?: BrowserWindow;
+  /** The current page has its listeners. */
+  windowReady = false;
+  private windowQueue: QueuedMessage[] = [];
+
+  constructor(private readonly options: MainWindowOptions) {}
+
+  /** The window, unless it has been destroyed. */
+  get open(): BrowserWindow | undefined {
+    return this.window?.isDestroyed() ? undefined : this.window;
+  }
+
+  /** The window, if its page listens. */
+  get ready(): BrowserWindow | undefined {
+    return this.windowReady ? this.open : undefined;
+  }
+
+  showWindow(route?: string): void {
+    let window = this.open;
+    if (!window) {
+      this.windowReady = false;
+      window = this.createWindow();
+      this.window = window;
+    }
+    if (window.isMinimized()) window.restore();
+    window.show();
+    window.focus();
+    void this.options.shell.app.dock?.show();
+    if (route) this.sendToWindow('app:navigate', { route });
+  }
+
+  createWindow(): BrowserWindow {
+    const { shell, log, onChange, onSessionEnd } = this.options;
+    const window = shell.createMainWindow();
+    const tell = <Name extends Message>(message: Name, payload: Messages[Name]) => {
+      if (!window.isDestroyed()) window.webContents.send(message, payload);
+    };
+    const pageIsGone = () => {
+      if (this.window === window) this.windowReady = false;
+    };
+
+    window.on('closed', () => this.forget(window));
+    window.on('session-end', onSessionEnd);
+    window.on('show', () => {
+      tell('app:state', { isActive: true });
+      onChange();
+    });
+    window.on('hide', () => {
+      tell('app:state', { isActive: false });
+      onChange();
+    });
+    window.on('minimize', onChange);
+    window.on('restore', onChange);
+    window.on('enter-full-screen', () => tell('app:fullscreen', { fullScreen: true }));
+    window.on('leave-full-screen', () => tell('app:fullscreen', { fullScreen: false }));
+    // A new document, as after a reload, has no listeners yet. A mere change of the route is none.
+    window.webContents.on('did-navigate', pageIsGone);
+    window.webContents.on('render-process-gone', (_event, { reason }) => {
+      log.warn(`The window's page has ended: ${reason}`);
+      // One that has never started would only end again.
+      const hadStarted = this.window === window && this.windowReady;
+      pageIsGone();
+      if (hadStarted && reason !== 'clean-exit') window.webContents.reload();
+    });
+    return window;
+  }
+
+  sendToWindow<Name extends Message>(channel: Name, payload: Messages[Name]): void {
+    if (this.ready) this.ready.webContents.send(channel, payload);
+    else this.windowQueue.push({ channel, payload } as QueuedMessage);
+  }
+
+  /** For what is worth nothing later. */
+  sendIfReady<Name extends Message>(channel: Name, payload: Messages[Name]): void {
+    this.ready?.webContents.send(channel, payload);
+  }
+
+  onWindowReady(): void {
+    this.windowReady = true;
+    const messages = this.windowQueue;
+    this.windowQueue = [];
+    for (const { channel, payload } of messages) this.sendToWindow(channel, payload);
+  }
+
+  closeWindow(): void {
+    this.open?.close();
+  }
+
+  /** The notice of an old window must not touch its successor. */
+  private forget(window: BrowserWindow): void {
+    if (this.window !== window) return;
+    this.window = undefined;
+    this.windowReady = false;
+    this.options.onClosed();
+    if (!this.options.isQuitting()) this.options.shell.app.dock?.hide();
+  }
+}

@@ -1,0 +1,101 @@
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { fakeRun } from '../fake-run';
+import { serviceControl } from './index';
+
+const LABEL = 'app.dormelo.desktop.relay';
+const OLD_LABEL = 'app.dormelo.home.relay';
+let home: string;
+
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), 'agent-'));
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  rmSync(home, { recursive: true });
+});
+
+const agentFile = (label: string) => join(home, 'Library', 'LaunchAgents', `${label}.plist`);
+
+/** A launchd that takes a while to end an agent and to get over it, and loads none twice. */
+function fixture({ loaded = [] as string[], endsAfter = 0, refusals = 0, bootstrapCode = 0 } = {}) {
+  const agents = new Map(loaded.map((label) => [label, endsAfter]));
+  const system = fakeRun(({ command: [program, verb, target = '', file] }) => {
+    expect(program).toBe('/bin/launchctl');
+    if (verb === 'bootstrap') {
+      expect(target).toBe('gui/501');
+      if (agents.has(LABEL)) return 37;
+      if (refusals-- > 0) return 5;
+      if (bootstrapCode === 0)
+        agents.set(/<string>(.+)<\/string>/.exec(readFileSync(file ?? '', 'utf8'))?.[1] ?? '', 0);
+      return bootstrapCode;
+    }
+    const label = target.replace('gui/501/', '');
+    const checks = agents.get(label);
+    if (checks === undefined) return 3;
+    if (checks > 0) {
+      agents.set(label, checks - 1);
+      return checks === endsAfter ? 36 : 37;
+    }
+    agents.delete(label);
+    return 0;
+  });
+  const resources = join(home, 'R&D "app"');
+  const control = serviceControl({ resources, platform: 'darwin', exec: system.exec, uid: 501, home });
+  return { control, agents, ...system };
+}
+
+/** Lets virtual time pass until the operation ends. */
+async function settle(operation: Promise<void>): Promise<void> {
+  let pending = true;
+  const end = () => {
+    pending = false;
+  };
+  operation.then(end, end);
+  while (pending) await vi.advanceTimersByTimeAsync(1000);
+  return operation;
+}
+
+test('install replaces the agents of this and of the old releases, uninstall leaves none', async () => {
+  const { control, agents } = fixture({ loaded: [LABEL, OLD_LABEL] });
+  expect(control.isInstalled()).toBe(false);
+  mkdirSync(join(home, 'Library', 'LaunchAgents'), { recursive: true });
+  writeFileSync(agentFile(OLD_LABEL), '');
+
+  await settle(control.install());
+  expect([...agents.keys()]).toEqual([LABEL]);
+  expect(control.isInstalled()).toBe(true);
+  expect(existsSync(agentFile(OLD_LABEL))).toBe(false);
+  expect(existsSync(join(home, 'Library', 'Logs', 'Radadaz Ozoraro'))).toBe(true);
+  expect(statSync(agentFile(LABEL)).mode & 0o777).toBe(0o644);
+  expect(readFileSync(agentFile(LABEL), 'utf8')).toContain(
+    `<string>${home}/R&amp;D &quot;app&quot;/relay/bin/node</string>`,
+  );
+
+  await settle(control.uninstall());
+  await settle(control.uninstall());
+  expect([...agents.keys()]).toEqual([]);
+  expect(control.isInstalled()).toBe(false);
+});
+
+test('reset waits for a relay that is still ending its streams', async () => {
+  const { control, agents, calls } = fixture({ loaded: [LABEL], endsAfter: 5, refusals: 2 });
+  await settle(control.reset());
+  expect(calls).toEqual([]); // nothing is installed
+
+  mkdirSync(join(home, 'Library', 'LaunchAgents'), { recursive: true });
+  writeFileSync(agentFile(LABEL), '');
+  await settle(control.reset());
+  expect([...agents.keys()]).toEqual([LABEL]);
+});
+
+test('a relay that launchd does not load is an error', async () => {
+  const { control } = fixture({ bootstrapCode: 5 });
+  await expect(settle(control.install())).rejects.toMatchObject({
+    message: 'launchctl bootstrap failed (5)',
+    i18nKey: 'errors.serviceStartFailed',
+  });
+});

@@ -1,0 +1,107 @@
+// The relay as a launch agent: it runs as the signed-in user, who owns the keychain with the relay's key.
+import { dirname, join } from 'node:path';
+import type { Run } from '../../service/run';
+import {
+  type FileSystem,
+  LABEL,
+  LEGACY_LABEL,
+  type ServiceControl,
+  type ServicePaths,
+  serviceError,
+} from './definitions';
+
+interface LaunchAgentOptions {
+  files: ServicePaths;
+  exec: Run;
+  fs: FileSystem;
+  uid: number;
+  home: string;
+}
+
+/** launchd's answers while the old relay is still ending its streams. */
+const STILL_ENDING: (number | null)[] = [36, 37];
+const ENDING_CHECKS = 20;
+/** For a moment after the old relay's end launchd may refuse the next one, which would then stay away until a login. */
+const START_ATTEMPTS = 5;
+
+export function launchAgent({ files, exec, fs, uid, home }: LaunchAgentOptions): ServiceControl {
+  const target = `gui/${uid}`;
+  const agents = join(home, 'Library', 'LaunchAgents');
+  const plist = join(agents, `${LABEL}.plist`);
+  const output = join(home, 'Library', 'Logs', 'Radadaz Ozoraro', 'relay-stdio.log');
+
+  const isInstalled = () => fs.existsSync(plist);
+
+  /** Answers the exit code; while `isBusy` holds for it, the command runs again each second. */
+  async function launchctl(args: string[], attempts = 1, isBusy = (code: number | null) => code !== 0) {
+    for (let attempt = 1; ; attempt++) {
+      const { code } = await exec('/bin/launchctl', args);
+      if (attempt === attempts || !isBusy(code)) return code;
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+    }
+  }
+
+  /** Ends the running relay. launchd refuses to load the next one before the old one is gone. */
+  const end = () => launchctl(['bootout', `${target}/${LABEL}`], ENDING_CHECKS, (code) => STILL_ENDING.includes(code));
+
+  async function install(): Promise<void> {
+    await fs.promises.mkdir(agents, { recursive: true });
+    await fs.promises.mkdir(dirname(output), { recursive: true });
+    // Renamed into place, so that a full disk never leaves half a definition.
+    await fs.promises.writeFile(`${plist}.new`, launchAgentPlist(files, output), { mode: 0o644 });
+    await fs.promises.rename(`${plist}.new`, plist);
+    await launchctl(['bootout', `${target}/${LEGACY_LABEL}`]);
+    await fs.promises.rm(join(agents, `${LEGACY_LABEL}.plist`), { force: true });
+    await end();
+    const code = await launchctl(['bootstrap', target, plist], START_ATTEMPTS);
+    if (code !== 0) throw serviceError(`launchctl bootstrap failed (${code})`, 'errors.serviceStartFailed');
+  }
+
+  return {
+    kind: 'launch-agent',
+    isInstalled,
+    install,
+    async uninstall() {
+      await end();
+      await fs.promises.rm(plist, { force: true });
+    },
+    async reset() {
+      if (isInstalled()) await install();
+    },
+  };
+}
+
+export function launchAgentPlist({ node, bundle }: ServicePaths, output: string): string {
+  return `<?xml version="1.0" encoding="UTF-8"?>
+<!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
+<plist version="1.0">
+<dict>
+  <key>Label</key>
+  <string>${LABEL}</string>
+  <key>ProgramArguments</key>
+  <array>
+    <string>${escapeXml(node)}</string>
+    <string>${escapeXml(bundle)}</string>
+  </array>
+  <key>RunAtLoad</key>
+  <true/>
+  <key>KeepAlive</key>
+  <true/>
+  <key>ThrottleInterval</key>
+  <integer>10</integer>
+  <key>ProcessType</key>
+  <string>Standard</string>
+  <key>StandardOutPath</key>
+  <string>${escapeXml(output)}</string>
+  <key>StandardErrorPath</key>
+  <string>${escapeXml(output)}</string>
+</dict>
+</plist>
+`;
+}
+
+const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
+
+function escapeXml(text: string): string {
+  return text.replace(/[&<>"]/g, (character) => ENTITIES[character] ?? character);
+}

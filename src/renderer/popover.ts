@@ -1,0 +1,90 @@
+import type { DesktopBridge } from '../shared/bridge';
+import { createTranslator } from '../shared/i18n';
+import { loadDictionary } from '../shared/i18n/load-dictionary';
+import type { RelayStatus } from '../shared/relay-status';
+import { element } from './element';
+import {
+  type Act,
+  type Actions,
+  type PopoverState,
+  popoverContent,
+  shortenOverflowingButtons,
+} from './popover-content';
+
+function startPopover(root: HTMLElement, bridge: DesktopBridge): { draw: () => void; act: Act } {
+  const translator = createTranslator({ loadDictionary });
+  const state: PopoverState = {
+    status: null,
+    info: { platform: 'darwin', serviceInstalled: true, openAtLogin: false },
+  };
+  let fittedHeight = 0;
+
+  function draw(): void {
+    root.replaceChildren(...popoverContent(state, translator, act));
+    shortenOverflowingButtons(root);
+    fitWindow();
+  }
+
+  /** Gives the window the height of its content. */
+  function fitWindow(): void {
+    const height = Math.ceil(root.scrollHeight);
+    if (height <= 0 || height === fittedHeight) return;
+    fittedHeight = height;
+    bridge.fitPopover?.(height).catch(() => {}); // it keeps its last height
+  }
+
+  const perform: { [Kind in keyof Actions]: (...args: Actions[Kind]) => Promise<unknown> } = {
+    async call(method, params) {
+      const answer = await bridge.relay.call(method, params);
+      if (answer) state.status = answer as RelayStatus;
+    },
+    signIn: () => bridge.relay.signIn(),
+    install: () => bridge.relay.installService(),
+    stopService: () => bridge.relay.uninstallService(),
+    async openAtLogin(enabled) {
+      const openAtLogin = await bridge.setOpenAtLogin(enabled);
+      state.info = { ...state.info, openAtLogin };
+    },
+    openMain: () => bridge.openMain(),
+  };
+
+  const act: Act = async (kind, ...args) => {
+    try {
+      await perform[kind](...args);
+      await readInfo();
+    } catch (error) {
+      const text = (error as Partial<Error> | undefined)?.message || translator.t('common.didNotWork');
+      root.append(element('p', { className: 'error' }, text));
+      fitWindow();
+      return;
+    }
+    draw();
+  };
+
+  async function readInfo(): Promise<void> {
+    state.info = (await bridge.info()) ?? state.info;
+  }
+
+  async function setLanguage(language = ''): Promise<void> {
+    document.documentElement.lang = await translator.setLocale(language);
+    document.documentElement.dir = translator.dir;
+  }
+
+  async function load(): Promise<void> {
+    await readInfo();
+    await setLanguage(state.info.language);
+    state.status = await bridge.relay.status();
+    draw();
+  }
+
+  bridge.relay.onStatus((status) => {
+    state.status = status;
+    draw();
+  });
+  bridge.onLanguage?.(({ language }) => void setLanguage(language).then(draw));
+  void load();
+  return { draw, act };
+}
+
+const root = document.querySelector<HTMLElement>('#popover');
+if (root && globalThis.dormeloDesktop) startPopover(root, globalThis.dormeloDesktop);

@@ -1,0 +1,10 @@
+/** An error whose `code` the edge turns into words for people. */
+export interface CodedError extends Error {
+  code?: string;
+  /** A key of the desktop dictionary that says it better than the code does. */
+  i18nKey?: string;
+  /** The values that the text of `i18nKey` names. */
+  i18nParams?: Record<string, string | number>;
+  /** A text that may be shown as it is. */
+  publicMessage?: string;
+}

@@ -1,0 +1,3 @@
+/** Whether the value is what JSON calls an object. */
+export const isPlainObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -1,0 +1,11 @@
+import base from '../../vite.config.ts';
+
+// Only the bench page, for tests of single modules.
+const { client, ...environments } = base.environments ?? {};
+export default {
+  ...base,
+  environments: {
+    ...environments,
+    client: { ...client, build: { ...client?.build, rolldownOptions: { input: { bench: 'test/bench.html' } } } },
+  },
+};

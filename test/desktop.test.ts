@@ -1,0 +1,289 @@
+import { execFileSync } from 'node:child_process';
+import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest';
+import { desktopOf, POPOVER, WINDOW } from './support/desktop';
+import type { RunningApp, StartOptions } from './support/start-app';
+import { startWorld, type World } from './support/world';
+
+let world: World;
+let app: RunningApp;
+let desktop: ReturnType<typeof desktopOf>;
+let main: Page;
+
+beforeAll(async () => {
+  world = await startWorld();
+  app = await world.startComputer();
+  desktop = desktopOf(app);
+  main = await app.page(WINDOW);
+});
+afterAll(() => world?.close());
+
+/** Another computer, for one test. */
+async function startOther(options: StartOptions = {}): Promise<RunningApp> {
+  const other = await world.startComputer(options);
+  onTestFinished(() => other.clean());
+  return other;
+}
+
+async function temporaryFolder(): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), 'desktop-'));
+  onTestFinished(() => rm(folder, { recursive: true, force: true }));
+  return folder;
+}
+
+/** Waits until the window's page has told the main process that it listens. */
+async function ready(page: Page): Promise<void> {
+  await page.waitForSelector('.sign-in-shield');
+  await page.evaluate(() => globalThis.dormeloDesktop?.info()); // answered after all earlier requests
+}
+
+describe('the windows', () => {
+  test('the tray icon opens the popover below it, as high as its content', async () => {
+    const popover = await desktop.openPopover();
+    await popover.waitForSelector('#open-main');
+    const content = await popover.$eval('#popover', (element) => element.scrollHeight);
+    const icon = await desktop.icon.evaluate((element) => {
+      const { x, width, bottom } = element.getBoundingClientRect();
+      return { center: screenX + x + width / 2, bottom: screenY + outerHeight - innerHeight + bottom };
+    });
+    await expect.poll(() => desktop.popoverCard.textContent()).toContain(`shown, focused, 340 × ${content} at`);
+    const [, left, top] = /at (\d+), (\d+)/.exec((await desktop.popoverCard.textContent()) ?? '') ?? [];
+    expect(Number(top)).toBe(Math.round(icon.bottom) + 6);
+    expect(Math.abs(Number(left) + 170 - icon.center)).toBeLessThan(170);
+
+    await popover.click('#open-main');
+    await expect.poll(() => desktop.popoverCard.textContent()).toContain('hidden');
+    await expect.poll(() => desktop.windowCard.textContent()).toContain('shown, focused');
+  });
+
+  test('the window closes into the tray, and comes back from the menu and with a second start', async () => {
+    for (const open of [() => desktop.choose('Open Radadaz Ozoraro'), () => app.runAgain(['--hidden'])]) {
+      await main.close();
+      await expect.poll(() => desktop.windowCard.count()).toBe(0);
+      expect(await open()).toBeFalsy();
+      main = await app.page(WINDOW);
+      await ready(main);
+    }
+    await desktop.windowCard.getByRole('button', { name: 'Minimize' }).click();
+    await app.runAgain();
+    await expect.poll(() => desktop.windowCard.textContent()).toContain('shown, focused');
+  });
+
+  test('two starts at once leave one app, which shows its window', async () => {
+    const folder = await temporaryFolder();
+    const starts = await Promise.allSettled([startOther({ folder, args: ['--hidden'] }), startOther({ folder })]);
+    const running = starts.flatMap((start) => (start.status === 'fulfilled' ? [start.value] : []));
+    const [one] = running as [RunningApp];
+    await one.page(WINDOW);
+    const apps = async () => {
+      const ids = await one.processes();
+      const lines = await Promise.all(ids.map((id) => readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '')));
+      return lines.filter((line) => line.includes('main/index.js'));
+    };
+    await expect.poll(apps).toHaveLength(1);
+  });
+});
+
+describe('an outsider is refused', () => {
+  const ask = (page: Page, request: string) =>
+    page.evaluate(`dormeloDesktop.${request}.then(() => 'done', (error) => error.message)`);
+
+  test('the pages on channels that are not theirs, and relay methods for the main process alone', async () => {
+    const popover = await app.page(POPOVER);
+    for (const request of ["setLanguage('es')", 'windowReady()', 'sessionsEnded()', 'display.sleep()']) {
+      expect(await ask(popover, request)).toBe('Not allowed');
+    }
+    expect(await ask(main, 'fitPopover(500)')).toBe('Not allowed');
+    for (const method of ['signIn', 'restartForUpdate', 'toString']) {
+      expect(await ask(main, `relay.call('${method}', { tokens: {}, version: '9.9.9' })`)).toBe('failed');
+      expect(world.services.relay.calls.map((call) => call.method)).not.toContain(method);
+    }
+    expect(await ask(main, "openExternal('http://example.org/')")).toBe('failed');
+    expect(await ask(main, "oauth.open('https://example.org/')")).toBe('Not a Dormelo sign-in page');
+  });
+
+  test('paths outside the pages, and scripts that are not files of the app', async () => {
+    const seen = await main.evaluate(async () => {
+      const script = document.createElement('script');
+      script.textContent = 'document.title = "changed"';
+      const violation = new Promise<string>((resolve) =>
+        document.addEventListener('securitypolicyviolation', (event) => resolve(event.effectiveDirective), {
+          once: true,
+        }),
+      );
+      document.body.append(script);
+      const paths = [
+        '/',
+        '/popover.html',
+        '/camera-sharing/',
+        '/%2e%2e/%2e%2e/package.json',
+        '/..%2f..%2fpackage.json',
+      ];
+      const module = document.querySelector<HTMLScriptElement>('script[type=module]');
+      const answers = [...paths, module?.src ?? ''].map(async (path) => {
+        const answer = await fetch(path);
+        const names = ['content-type', 'content-security-policy', 'x-content-type-options'];
+        return { text: await answer.text(), headers: names.map((name) => answer.headers.get(name)) };
+      });
+      return { violation: await violation, title: document.title, answers: await Promise.all(answers) };
+    });
+    expect([seen.violation, seen.title]).toEqual(['script-src-elem', 'Dormelo']);
+    const [page, popover, route, ...outside] = seen.answers;
+    const script = outside.pop();
+    for (const answer of [route, ...outside]) expect(answer).toEqual(page);
+    expect(popover?.text).toContain('id="popover"');
+    expect(script?.headers).toEqual(['text/javascript; charset=utf-8', ...(page?.headers.slice(1) ?? [])]);
+    expect(page?.headers).toEqual([
+      'text/html; charset=utf-8',
+      expect.stringMatching(/^default-src 'self'; script-src 'self';/),
+      'nosniff',
+    ]);
+  });
+
+  test('a frame of another origin, new windows and the way to other pages', async () => {
+    const requests: string[] = [];
+    const server = createServer((request, response) => {
+      requests.push(request.url ?? '');
+      response.setHeader('content-type', 'text/html').end('<title>Outside</title>');
+    });
+    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+    onTestFinished(() => server.close().closeAllConnections());
+    const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+
+    const address = main.url();
+    await main.evaluate((outside) => {
+      const frame = document.createElement('iframe');
+      frame.src = `${outside}/frame`;
+      document.body.append(frame);
+      window.open(`${outside}/window`);
+      window.open('https://help.localhost/');
+      location.href = `${outside}/away`;
+    }, origin);
+    await app.panel.getByText('Opened outside the app: https://help.localhost/').waitFor();
+    await fetch(`${origin}/later`);
+    expect(requests).toEqual(['/later']);
+    expect(main.url()).toBe(address);
+  });
+});
+
+test('an automated run opens nothing outside, and leaves the settings of the computer alone', async () => {
+  const folder = await temporaryFolder();
+  const log = join(folder, 'opened');
+  const other = await startOther({ folder, env: { DM_E2E_EXTERNAL_LOG: log } });
+  const page = await other.page(WINDOW);
+  await ready(page);
+  expect(await page.evaluate(() => dormeloDesktop?.display.sleep())).toEqual({ off: false });
+  await page.evaluate(() => dormeloDesktop?.openExternal('HTTPS://example.org/help'));
+  const opened = async () => (await readFile(log, 'utf8')).trim().split('\n').sort();
+  const signIn = expect.stringContaining(`${world.services.addresses.issuer}/protocol/openid-connect/auth?`);
+  await expect.poll(opened).toEqual([signIn, 'https://example.org/help']);
+  expect((await page.evaluate(() => dormeloDesktop?.info()))?.openAtLogin).toBe(false);
+  expect(await other.panel.getByText('Opened outside').count()).toBe(0);
+});
+
+describe('keeps running', () => {
+  test('when its pages crash', async () => {
+    const starts = () => world.services.log.filter(({ name }) => name === 'GET /app/config').length;
+    const before = starts();
+    for (const page of [await desktop.openPopover(), main]) {
+      const session = await page.context().newCDPSession(page);
+      session.send('Page.crash').catch(() => {}); // nobody is left to answer
+    }
+    await expect.poll(() => desktop.popoverCard.count()).toBe(0);
+    await expect.poll(starts).toBeGreaterThan(before);
+    await app.reattach();
+    await ready(await app.page(WINDOW));
+    await desktop.icon.click();
+    await expect.poll(() => desktop.popoverCard.textContent()).toContain('shown');
+  });
+
+  test('when the relay service dies in the middle of a call', async () => {
+    world.services.relay.switches.methods = { pause: { drop: true } };
+    await desktop.choose('Pause sharing');
+    await app.panel.getByText('The relay service closed the connection').waitFor();
+    world.services.relay.switches.methods = {};
+    await app.panel.getByRole('dialog').getByRole('button').click();
+    await expect.poll(desktop.color).toBe('green'); // it connects again
+  });
+
+  test('with damaged files, which it keeps', async () => {
+    const folder = await temporaryFolder();
+    const data = join(folder, 'Radadaz Ozoraro');
+    await mkdir(data);
+    for (const name of ['settings.json', 'secure-store.json']) await writeFile(join(data, name), '{"language": "d');
+    const other = await startOther({ folder });
+    const page = await other.page(WINDOW);
+    await ready(page);
+    await page.evaluate(async () => {
+      await dormeloDesktop?.secureStorage.set('key', 'value');
+      await dormeloDesktop?.setLanguage('es');
+    });
+    expect(await page.evaluate(() => dormeloDesktop?.secureStorage.get('key'))).toEqual({ value: 'value' });
+    const kept = (await readdir(data)).filter((name) => name.includes('.unreadable-'));
+    expect(kept.map((name) => name.split('.')[0]).sort()).toEqual(['secure-store', 'settings']);
+  });
+
+  test('on a full disk', async ({ skip }) => {
+    const folder = await temporaryFolder();
+    const data = join(folder, 'Radadaz Ozoraro');
+    await mkdir(data);
+    try {
+      execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=16k', 'tmpfs', data], { stdio: 'ignore' });
+    } catch {
+      skip('Only root can mount a small disk.');
+    }
+    onTestFinished(() => void execFileSync('umount', ['--lazy', data]));
+    await mkdir(join(folder, 'browser'));
+    await symlink(join(folder, 'browser'), join(data, 'chromium')); // has room
+    await writeFile(join(data, 'large'), Buffer.alloc(16_384)).catch(() => {});
+
+    const other = await startOther({ folder });
+    const page = await other.page(WINDOW);
+    await ready(page);
+    const stored = page.evaluate(() => dormeloDesktop?.secureStorage.set('key', 'value'));
+    await expect(stored).rejects.toThrow('ENOSPC');
+    await desktopOf(other).choose('Dark screen mode');
+    await other.panel.getByRole('dialog').getByText('ENOSPC').waitFor();
+    expect(await desktopOf(other).menu()).toContain('Dark screen mode'); // it holds until the end all the same
+  });
+});
+
+describe('quits', () => {
+  test('from its menu, after 2 seconds when the page never answers', async () => {
+    const other = await startOther();
+    const page = await other.page(WINDOW);
+    await ready(page);
+    const session = await page.context().newCDPSession(page);
+    await session.send('Emulation.setScriptExecutionDisabled', { value: true });
+    const start = Date.now();
+    await chooseQuit(other);
+    expect(await other.ended).toBe(0);
+    expect(Date.now() - start).toBeGreaterThanOrEqual(2000);
+  });
+
+  test('from its menu without a window', async () => {
+    const other = await startOther({ args: ['--hidden'] });
+    await chooseQuit(other);
+    expect(await other.ended).toBe(0);
+    await expect.poll(other.processes).toEqual([]);
+  });
+
+  test('with SIGTERM as soon as the page has answered, and leaves no process', async () => {
+    const start = Date.now();
+    process.kill(app.pid, 'SIGTERM');
+    expect(await app.ended).toBe(0);
+    expect(Date.now() - start).toBeLessThan(2000);
+    await expect.poll(app.processes).toEqual([]);
+  });
+
+  /** The browser goes away under the click. */
+  const chooseQuit = (other: RunningApp) =>
+    desktopOf(other)
+      .choose('Quit')
+      .catch(() => {});
+});

@@ -1,0 +1,114 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { CRIB, type Services } from '../dev/services';
+import type { RunningApp } from './support/start-app';
+import { startWorld, type World } from './support/world';
+
+let world: World;
+let services: Services;
+let computer: RunningApp;
+let page: Page;
+
+beforeAll(async () => {
+  world = await startWorld({ switches: { signIn: 'at once' } });
+  services = world.services;
+  computer = await world.startComputer();
+  page = await computer.page(/#!\/monitor/);
+});
+afterAll(() => world?.close());
+
+async function restart(language = 'en'): Promise<void> {
+  await page.evaluate((code) => {
+    const seen = { onboarding_camera_start_seen: 'true', onboarding_live_tile_seen: 'true' };
+    for (const [name, value] of Object.entries({ ...seen, app_language: code })) {
+      localStorage.setItem(`CapacitorStorage.${name}`, value);
+    }
+  }, language);
+  await page.reload();
+}
+beforeEach(() => services.reset());
+
+const focusIsIn = (selector: string) =>
+  page.evaluate((wanted) => Boolean(document.activeElement?.closest(wanted)), selector);
+const openPage = async (name: string) => {
+  await page.locator(`.desktop-sidebar-${name}`).click();
+  await page.locator(`.page-current[data-name=${name}]`).waitFor();
+};
+
+test('what lies over the page keeps the keyboard, and gives it back', async () => {
+  await restart();
+  await openPage('cameras');
+  const guide = page.locator('.how-it-works-popup');
+  await page.locator('.desktop-sidebar-how-it-works a').press('Enter');
+  await guide.getByRole('link', { name: 'Close' }).waitFor();
+  for (const key of ['Tab', 'Tab', 'Tab', 'Shift+Tab']) {
+    await page.keyboard.press(key);
+    expect(await focusIsIn('.how-it-works-popup')).toBe(true);
+  }
+  await page.keyboard.press('Escape');
+  await guide.waitFor({ state: 'hidden' });
+  expect(await focusIsIn('.desktop-sidebar-how-it-works')).toBe(true);
+});
+
+test('Enter deletes a camera only on the button that says so', async () => {
+  await restart();
+  await openPage('cameras');
+  const question = page.getByRole('alertdialog', { name: 'Delete Wi-Fi camera' });
+  const answer = async (...keys: string[]) => {
+    await page.locator('.ip-camera-swipe-delete').press('Enter');
+    await question.waitFor();
+    for (const key of keys) await page.keyboard.press(key);
+    await question.waitFor({ state: 'detached' });
+  };
+  await answer('Enter');
+  await answer('Tab', 'Enter'); // on "Cancel"
+  expect(services.state.cameras.has(CRIB)).toBe(true);
+  await answer('Tab', 'Tab', 'Enter');
+  await expect.poll(() => services.state.cameras.has(CRIB)).toBe(false);
+});
+
+test('cameras that could not be loaded are not shown as missing', async () => {
+  services.fail('GET /user/cameras', { status: 503 });
+  services.set({ refuseSockets: 'busy' }); // else the window tries again by itself when its socket connects
+  await restart();
+  const retry = page.locator('.page-current').getByRole('button', { name: 'Try again' });
+  await retry.waitFor();
+  services.fail('GET /user/cameras', null);
+  await retry.click();
+  await page.locator('.page-current').getByText('Nursery', { exact: true }).waitFor();
+});
+
+test.each([
+  ['en', 0],
+  ['he', 1],
+])('while tiles fill the screen the sidebar comes at the edge and by key (%s)', async (language, side) => {
+  await restart(language);
+  await openPage('monitor');
+  await page.locator('.page-current label', { hasText: 'Nursery' }).click();
+  await page.locator('.watch-cameras').click();
+  await page.locator('.camera-tiles').waitFor();
+  const windowButton = computer.panel.getByRole('button', { name: /full screen/i });
+  await windowButton.click();
+
+  const sidebar = page.locator('#desktop-sidebar');
+  const hidden = () => sidebar.waitFor({ state: 'hidden' });
+  await hidden();
+  const width = await page.evaluate(() => innerWidth);
+  const x = (fromEdge: number) => (side ? width - fromEdge : fromEdge);
+  await page.mouse.move(x(2), 300);
+  await sidebar.waitFor();
+  await page.mouse.move(x(100), 300);
+  await page.mouse.move(x(500), 300);
+  await hidden();
+
+  await page.keyboard.press('F6');
+  await sidebar.waitFor();
+  await expect.poll(() => focusIsIn('.desktop-sidebar-monitor')).toBe(true);
+  await page.keyboard.press('Escape');
+  await hidden();
+
+  await page.keyboard.press('F6');
+  await openPage('settings');
+  expect(await sidebar.isVisible()).toBe(true);
+  await windowButton.click();
+});

@@ -1,0 +1,91 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { Services } from '../dev/services';
+import { type AppWindow, LOGOUT, REVOKE, SIGN_IN_PAGE, startAppWindow } from './support/app-window';
+
+let app: AppWindow;
+let services: Services;
+beforeAll(async () => {
+  app = await startAppWindow();
+  services = app.services;
+});
+afterAll(() => app?.end());
+afterEach(() => expect(app.faults.splice(0)).toEqual([]));
+beforeEach(async () => {
+  services.reset();
+  await app.closeBrowser();
+});
+
+test('signed out, only the open pages show', async () => {
+  services.set({ signIn: { error: 'access_denied' } });
+  await app.startAnew();
+  const { main, current } = app;
+  await main.locator('.dialog.modal-in').getByText('OK', { exact: true }).click();
+  await main.getByRole('button', { name: 'Create account' }).click();
+  await current('register').waitFor();
+  await main.locator('.desktop-sidebar-settings').click();
+  await current('login').waitFor();
+
+  await main.evaluate(() => history.replaceState(null, '', '#!/settings'));
+  await main.reload();
+  await current('login').waitFor();
+  await main.getByRole('button', { name: 'Create account' }).click();
+  await current('register').waitFor();
+});
+
+test('two clicks sign out once, in time although the provider never answers', async () => {
+  await app.signIn();
+  services.set({ signIn: 'form' });
+  for (const name of [LOGOUT, REVOKE]) services.fail(name, { end: 'silent' });
+  const start = Date.now();
+  await app.main.locator('.desktop-sidebar-footer .button').dblclick();
+  await expect.poll(app.stored, { timeout: 30_000 }).toEqual([]);
+  await app.current('login').waitFor();
+  expect(Date.now() - start).toBeLessThan(30_000);
+  await app.computer.page(SIGN_IN_PAGE);
+  expect([await app.stored(), app.calls(LOGOUT).length, app.calls(REVOKE).length]).toEqual([[], 1, 1]);
+}, 60_000);
+
+test('the account socket joins again, however it was lost', async () => {
+  await app.signIn();
+  const joined = (count: number) =>
+    expect.poll(() => app.calls('account-member-joined'), { timeout: 10_000 }).toHaveLength(count);
+  await joined(1);
+  services.dropSockets({ mode: 'account' });
+  await joined(2);
+
+  services.set({ refuseSockets: 'busy' });
+  services.dropSockets({ mode: 'account' });
+  const refusals = () => services.telemetry.filter(({ values }) => values.reason === 'busy');
+  await expect.poll(refusals, { timeout: 10_000 }).toHaveLength(1);
+  services.set({ refuseSockets: null });
+  await joined(3);
+
+  services.sendSocketError('server-error', { mode: 'account' });
+  await joined(4);
+});
+
+test('telemetry leaves with the consent of the user and the switch of the service alone', async () => {
+  const sent = () => app.calls('POST /collect');
+  let before: number | undefined;
+  const start = async (consent: boolean, allowed: boolean) => {
+    services.set({ flags: { 'client-telemetry': allowed } });
+    const started = app.main.waitForEvent('console', (message) => message.text() === 'Telemetry started');
+    await app.signIn({ telemetry_consent: String(consent) });
+    await started;
+    before ??= sent().length; // the last words of the page before
+    await expect.poll(() => app.calls('GET /app/config').length).toBeGreaterThan(0);
+    await app.main.locator('.camera-choice', { hasText: 'Nursery' }).click();
+    // A full batch leaves at once.
+    await app.main.evaluate(() => {
+      for (let count = 0; count < 60; count++) document.body.click();
+    });
+  };
+  await start(false, true);
+  await start(true, false);
+  expect(sent()).toHaveLength(before ?? 0);
+
+  await start(true, true);
+  await expect.poll(() => services.telemetry.map(({ name }) => name)).toContain('user_identified');
+  await expect.poll(() => JSON.stringify(sent())).toContain('[masked]');
+  expect(JSON.stringify(sent().slice(before))).not.toMatch(/Nursery|ann@example|eyJ/);
+});

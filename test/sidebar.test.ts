@@ -1,0 +1,62 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type AppWindow, startAppWindow } from './support/app-window';
+import { desktopOf } from './support/desktop';
+
+let app: AppWindow;
+beforeAll(async () => {
+  app = await startAppWindow();
+});
+afterAll(() => app?.end());
+
+test.each([
+  ['en', 'left'],
+  ['he', 'right'],
+])('in %s the sidebar hides itself beside full-screen cameras, and comes back from the %s', async (language, side) => {
+  await app.signIn({ app_language: language });
+  const { main } = app;
+  /** So many pixels from the sidebar's edge of the window. */
+  const point = async (distance: number) => {
+    const width = await main.evaluate(() => innerWidth);
+    await main.mouse.move(side === 'left' ? distance : width - 1 - distance, 400);
+  };
+  const sidebar = main.locator('#desktop-sidebar');
+  /** How much of the sidebar can be seen. */
+  const shown = () =>
+    sidebar.evaluate((panel) => {
+      const { left, right } = panel.getBoundingClientRect();
+      const isVisible = getComputedStyle(panel).visibility === 'visible';
+      return isVisible ? Math.min(right, innerWidth) - Math.max(left, 0) : 0;
+    });
+  const hasFocus = () => sidebar.evaluate((panel) => panel.contains(document.activeElement));
+
+  await expect.poll(shown).toBe(240);
+  await main.locator('.camera-choice').first().click();
+  await main.locator('.watch-cameras').click();
+  await main.locator('.camera-tile').waitFor();
+  await point(600);
+  const { windowCard } = desktopOf(app.computer);
+  await windowCard.getByRole('button', { name: 'Full screen' }).click();
+  await expect.poll(shown).toBe(0);
+
+  await point(2);
+  await expect.poll(shown).toBe(240);
+  expect(await hasFocus()).toBe(false);
+  await point(120);
+  await point(600);
+  await point(120); // back in time
+  await point(600);
+  await expect.poll(shown).toBe(0);
+
+  const stop = main.locator('.tile-stop');
+  await stop.focus();
+  await main.keyboard.press('F6');
+  await expect.poll(hasFocus).toBe(true);
+  expect(await main.evaluate(() => document.activeElement?.textContent)).toBeTruthy();
+  await expect.poll(shown).toBe(240);
+  await main.keyboard.press('Escape');
+  await expect.poll(shown).toBe(0);
+  expect(await stop.evaluate((button) => button === document.activeElement)).toBe(true);
+
+  await windowCard.getByRole('button', { name: 'Leave full screen' }).click();
+  await expect.poll(shown).toBe(240);
+});

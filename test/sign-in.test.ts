@@ -1,0 +1,120 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { KEY_SET, REFRESH, REFUSED, type Services } from '../dev/services';
+import { type AppWindow, AUTHORIZE, LOGOUT, REVOKE, SIGN_IN_PAGE, startAppWindow } from './support/app-window';
+
+let app: AppWindow;
+let services: Services;
+beforeAll(async () => {
+  app = await startAppWindow();
+  services = app.services;
+});
+afterAll(() => app?.end());
+afterEach(() => expect(app.faults.splice(0)).toEqual([]));
+beforeEach(async () => {
+  services.reset();
+  await app.closeBrowser();
+});
+
+const buttons = () => app.main.getByTestId('sign-in-shield-actions');
+const nursery = () => app.main.locator('.camera-choice', { hasText: 'Nursery' });
+
+async function fillForm(): Promise<void> {
+  const browser = await app.computer.page(SIGN_IN_PAGE);
+  await browser.getByLabel('Email').fill('ann@example.org');
+  await browser.getByLabel('Password').fill('any');
+  await browser.getByRole('button', { name: 'Sign in' }).click();
+}
+
+/** Starts the window with the stored session, whose access token has ended meanwhile. */
+async function restartLate(): Promise<string> {
+  const { accessTokenSeconds } = services.switches;
+  services.set({ accessTokenSeconds: -60 });
+  const expired = await services.issueToken();
+  services.set({ accessTokenSeconds });
+  await app.restart(expired);
+  return expired;
+}
+
+test('the browser opens by itself once, and its answer leads to the cameras', async () => {
+  await app.startAnew();
+  await app.main.getByRole('button', { name: 'Cancel' }).click();
+  await buttons().waitFor();
+  await app.main.reload();
+  await buttons().waitFor();
+  expect(app.calls(AUTHORIZE)).toHaveLength(1);
+
+  await app.closeBrowser();
+  await app.main.getByRole('button', { name: 'Sign in' }).click();
+  await fillForm();
+  await nursery().waitFor();
+  expect(await app.stored()).toEqual(['accessToken', 'idToken', 'refreshToken']);
+  await app.restart();
+  await nursery().waitFor();
+  expect(app.calls(AUTHORIZE)).toHaveLength(2);
+});
+
+test('an answer opens the window that was closed meanwhile', async () => {
+  await app.startAnew();
+  await app.computer.page(SIGN_IN_PAGE);
+  await app.close();
+  await fillForm();
+  await app.reopened();
+  await nursery().waitFor();
+  expect(app.calls(AUTHORIZE)).toHaveLength(1);
+});
+
+test.each([
+  ['a refusal', { signIn: { error: 'access_denied', description: 'Not <b>today</b>' } }, 'Not <b>today</b>'],
+  ["another app's token", { accessTokenClient: 'another-app' }, 'The access token could not be verified'],
+  ['a lost line', { failures: { 'POST */token authorization_code': { end: 'closed' } } }, "Can't reach Dormelo"],
+] as [string, Parameters<Services['set']>[0], string][])('%s ends the sign-in with a text', async (_, faults, text) => {
+  services.set({ signIn: 'at once', ...faults });
+  await app.startAnew();
+  const alert = app.main.locator('.dialog.modal-in');
+  await alert.getByText(text).waitFor();
+  await alert.getByText('OK', { exact: true }).click();
+  await buttons().waitFor();
+  expect([await app.stored(), app.calls(AUTHORIZE).length]).toEqual([[], 1]);
+});
+
+test('an expired access token is renewed once at the start', async () => {
+  await app.signIn();
+  const expired = await restartLate();
+  await nursery().waitFor();
+  expect(app.calls(REFRESH)).toHaveLength(1);
+  const stored = await app.main.evaluate(() => dormeloDesktop?.secureStorage.get('accessToken'));
+  expect(stored?.value).not.toBe(expired);
+});
+
+test('a provider that is down and comes back needs no new sign-in', async () => {
+  await app.signIn();
+  services.fail('*openid*', { end: 'closed' });
+  await restartLate();
+  await buttons().waitFor();
+  services.fail('*openid*', null);
+  const reconnect = async () => {
+    for (const offline of [true, false]) await app.main.context().setOffline(offline);
+    return app.current('monitor').count();
+  };
+  await expect.poll(reconnect, { timeout: 10_000 }).toBe(1);
+  expect(app.calls(AUTHORIZE)).toHaveLength(1);
+});
+
+test('a refused refresh signs out once, the relay service too', async () => {
+  await app.signIn();
+  services.fail(REFRESH, REFUSED);
+  services.set({ signIn: 'form' });
+  await restartLate();
+  await app.computer.page(SIGN_IN_PAGE);
+  await expect.poll(app.stored).toEqual([]);
+  await expect.poll(() => services.relay.status().signedIn).toBe(false);
+  expect([REFRESH, LOGOUT, REVOKE, AUTHORIZE].map((name) => app.calls(name).length)).toEqual([1, 1, 1, 2]);
+});
+
+test('without the key set the stored claims count', async () => {
+  services.fail(KEY_SET, { status: 500 });
+  await app.signIn();
+  await app.restart();
+  await nursery().waitFor();
+  expect(app.calls(REFRESH)).toEqual([]);
+});
