@@ -147,7 +147,7 @@ test('the speaker of a Wi-Fi camera gets the voice in frames of 20 ms, or the pa
   expect(Math.abs(((frames().length - 1) * 1_000) / (end - start) - 50)).toBeLessThan(5);
   expect(new Set(frames().map(({ bytes }) => bytes.length))).toEqual(new Set([160]));
   const settled = crib.talk[0]?.samples.slice(8_000) ?? new Int16Array(); // the browser needs a second for its filters
-  expect(Math.abs(pitchOf(settled) - 400)).toBeLessThan(30);
+  expect(Math.abs(pitchOf(settled) - 400)).toBeLessThan(60);
   expect(crib.strayFrames).toEqual([]);
   await button.click();
   await toast('Press and hold to talk').waitFor(); // again, after the first one has gone

@@ -114,13 +114,20 @@ function shareNotifications(bus: EventTarget) {
   const tell = (notice: PageNotice) => bus.dispatchEvent(new CustomEvent('notice', { detail: notice }));
   let lastId = 0;
   globalThis.Notification = class extends Notification {
+    #id = ++lastId;
     constructor(title: string, options: NotificationOptions = {}) {
       super(title, options);
       if (Notification.permission !== 'granted') return;
-      const id = ++lastId;
-      shown.set(id, this);
-      this.addEventListener('close', () => shown.delete(id) && tell({ id }));
-      tell({ id, title, body: options.body });
+      shown.set(this.#id, this);
+      this.addEventListener('close', () => this.#end());
+      tell({ id: this.#id, title, body: options.body });
+    }
+    override close() {
+      super.close();
+      this.#end(); // the event comes only after the browser's own 'show'
+    }
+    #end() {
+      if (shown.delete(this.#id)) tell({ id: this.#id });
     }
   };
   bus.addEventListener('notice-reaction', (message) => {

@@ -66,6 +66,11 @@ export function parentAt(page: Page) {
       await alert(text).getByText('OK', { exact: true }).click();
       await alert(text).waitFor({ state: 'detached' });
     },
+    /** Closes all alerts, of which each waits for the end of the one before. */
+    async closeAll(): Promise<void> {
+      const alerts = page.locator('.dialog.modal-in');
+      while (await alerts.count()) await alerts.getByText('OK', { exact: true }).click();
+    },
     /** How loud the alarm's beeps are, from 0 to 1. It listens for longer than their pauses are. */
     loudness: () =>
       readObjects(page, 'GainNode', async (outputs: GainNode[]) => {

@@ -31,7 +31,9 @@ export async function startTurnServer(program: string) {
   };
   const flags = ['-n', '--lt-cred-mech', '--allow-loopback-peers', '--no-cli', '--no-tls', '--no-dtls'];
   const given = Object.entries(options).map(([name, value]) => `--${name}=${value}`);
-  const child = spawn(program, [...flags, ...given], { stdio: ['ignore', 'pipe', 'pipe'] });
+  // The shell's input closes with this process, however that ends, and the server must not outlive it.
+  const script = '"$@" & read -r _; kill $!; wait';
+  const child = spawn('sh', ['-c', script, 'sh', program, ...flags, ...given]);
   let output = '';
   for (const stream of [child.stdout, child.stderr]) {
     stream.on('data', (text) => {
@@ -44,8 +46,8 @@ export async function startTurnServer(program: string) {
   return {
     credentials: { username: USER, credential: PASSWORD, urls: [`turn:127.0.0.1:${port}`] },
     async close(): Promise<void> {
-      if (child.exitCode === null && child.signalCode === null) {
-        child.kill();
+      if (child.exitCode === null) {
+        child.stdin.end();
         await once(child, 'exit');
       }
       await rm(pidfile, { force: true });

@@ -1,1 +1,2 @@
-export { default as LOGO_URL } from './logo.svg';
+// Inline, so that it shows in the very frame in which a page with it does.
+export { default as LOGO_URL } from './logo.svg?inline';

@@ -6,6 +6,7 @@ import type { DarkScreen } from './darkScreen';
 import { PeerError, type PeerErrorCode, type PeerEvents, type PeerOptions, type Signal } from './peer';
 import { StreamSessionTracker } from './streamSessionTracker';
 
+const VIDEO = {} as HTMLVideoElement;
 const NURSERY = { id: 'c1', name: 'Nursery', account: 'a1', preview: '' };
 
 /** What happened outside the run, in its order. */
@@ -138,7 +139,7 @@ function createRun(more: Partial<CameraPlatform> = {}): CameraRun {
     showCameraFailure: ({ kind }: { kind: string }) => void log.push(`told of ${kind}`),
     ...more,
   } as unknown as CameraPlatform;
-  return new CameraRun({ camera: NURSERY, account: 'a1', view, video: () => null, platform });
+  return new CameraRun({ camera: NURSERY, account: 'a1', view, video: () => VIDEO, platform });
 }
 
 beforeEach(() => {
@@ -226,6 +227,7 @@ test('a stop reaches all viewers before their connections close, and uploads one
   ]);
   expect(peers).toHaveLength(2);
   expect(view).toEqual(idleCamera());
+  expect(vi.getTimerCount()).toBe(0);
 });
 
 test('no snapshot, a failed one and an endless upload hold up nothing', async () => {
@@ -337,6 +339,21 @@ test('the other side of the device: the old capture ends, and a video that is of
   expect(peer.streams).toEqual([captures[2]]);
   expect(captures[2]?.getVideoTracks().map(({ enabled }) => enabled)).toEqual([false]);
   expect(view.preview?.getVideoTracks()).toEqual(captures[2]?.getVideoTracks());
+});
+
+test('a video that is off does not count as a dark room', async () => {
+  let readRoom: () => unknown = () => {};
+  run = createRun({
+    createScreen: ({ video, onChange }) => {
+      readRoom = video;
+      return createScreen({ onChange });
+    },
+  });
+  await start();
+  const seen = [readRoom()];
+  run.toggleVideo();
+  seen.push(readRoom());
+  expect(seen).toEqual([VIDEO, undefined]);
 });
 
 test('an unplugged camera is replaced, or else the viewers are told', async () => {

@@ -27,6 +27,7 @@ async function connect(world: World, { socket = 'phone', camera = 'nursery' } = 
   await pass();
   world.socket().receive('offer', { from: socket, camera, data: offer() });
   const peer = world.peer();
+  peer.happen('stream', { getAudioTracks: () => [], getVideoTracks: () => [] });
   peer.happen('connect');
   world.monitor.cameraOf(camera)?.onVideoPlaying();
   return peer;
@@ -251,8 +252,12 @@ test.each(silentCauses)('the alarm sounds after two minutes when %s', async (_ca
   vi.mocked(world.socket().connect).mockRestore?.();
   world.socket().connect();
   await connect(world);
-  await pass(2_000);
   expect(world.sounding).toBe(false);
+
+  // Also when it is lost again at once.
+  world.peer().filming = false;
+  await pass(122_000);
+  expect(world.sounding).toBe(true);
 });
 
 test('a camera that never showed a picture is tried without an alarm', async () => {

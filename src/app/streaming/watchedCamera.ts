@@ -77,6 +77,8 @@ export class WatchedCamera {
   #microphoneReady: Promise<unknown> | undefined;
   #remoteStopTimer: Timer | undefined;
   #pictureTimer: Timer | undefined;
+  /** Nothing of it has been seen yet. */
+  #isStreamNew = false;
   /** The parent has been told that the camera doesn't respond, and it still doesn't. */
   #isReported = false;
   #offerTimer: Timer | undefined;
@@ -178,8 +180,9 @@ export class WatchedCamera {
     alarm.markPlayed(this.id);
     notes.keep(this);
     sessions.get(sessionKey(this.id))?.markFirstFrame();
-    // Later this may also be an old picture, shown again with its page.
-    if (!this.#pictureTimer) this.#awaitPicture();
+    // Later this may also be an old picture that is shown again, as when its page comes back.
+    if (this.#isStreamNew) this.#onPicture();
+    this.#isStreamNew = false;
   }
 
   /** Takes the statistics of the connection, or nothing while there is none. */
@@ -274,7 +277,10 @@ export class WatchedCamera {
       },
       onSignal: (data) =>
         this.#signaling?.socket.emit(data.type, { account: this.record.account, to: socket, camera: this.id, data }),
-      onStream: (stream) => this.video.show(stream),
+      onStream: (stream) => {
+        this.#isStreamNew = true;
+        this.video.show(stream);
+      },
       onData: (data) => this.#onData(data, socket),
       onConnect: () => this.#onConnect(),
       onWaiting: () => this.#expectOffer(),

@@ -2,7 +2,7 @@ import type { Faro } from '@grafana/faro-web-sdk';
 import { watch } from 'vue';
 import { TELEMETRY_COLLECTOR_URL } from '../config';
 import { preferences } from '../platform/preferences';
-import { afterFirstPaint } from './afterFirstPaint';
+import { afterFirstPage } from '../startMoments';
 import { createTelemetryGate, type GateOptions } from './gate';
 import { describeElement, maskPath } from './masking';
 
@@ -33,7 +33,7 @@ export interface TelemetryOptions {
 }
 
 const loadClient: NonNullable<TelemetryOptions['startClient']> = async (beforeSend) => {
-  await afterFirstPaint();
+  await afterFirstPage();
   const { startSdk } = await import('./sdk');
   return startSdk(beforeSend);
 };

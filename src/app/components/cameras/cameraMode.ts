@@ -18,10 +18,11 @@ export function useCameraMode(video: () => HTMLVideoElement | undefined) {
   const selected = computed((): CameraRecord | undefined => cameras.cameras[view.selectedCameraId ?? '']);
   let run: CameraRun | undefined;
 
-  // Nobody's nursery belongs into a recording.
+  // Nobody's nursery belongs into a recording. Synchronous, so that the page's own end counts as well.
   watch(
     () => view.isStreaming,
     (isStreaming) => void (isStreaming ? pauseSessionReplay : resumeSessionReplay)(REPLAY_PAUSE).catch(() => {}),
+    { flush: 'sync' },
   );
   watch(
     () => view.isStoppingStream,
