@@ -13,7 +13,8 @@ export const cameraNotices = {
   /** After a press of the talk button that was too short to talk. */
   talkHint(): void {
     hint?.close();
-    hint = showToast(t('monitor.holdToTalkHint'), { durationMs: HINT_MS });
+    // Below it could cover the very button that it speaks of.
+    hint = showToast(t('monitor.holdToTalkHint'), { durationMs: HINT_MS, position: 'top' });
   },
 
   microphoneDenied(): void {

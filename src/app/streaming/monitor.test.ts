@@ -425,6 +425,19 @@ test('the voice goes out only while the button is held, however late the microph
   expect(microphone.active).toBe(false);
 });
 
+test('a refused microphone is no news until the parent wants to talk', async () => {
+  const world = startWatching();
+  world.microphone = async () => Promise.reject(new Error('Permission denied'));
+  await watch(world);
+  expect(world.notices).toEqual([]);
+  const talk = world.monitor.cameraOf('nursery')?.talk;
+  void talk?.startTalking();
+  talk?.stopTalking(); // to answer the system's question
+  await pass();
+  expect(world.notices).toEqual([['microphoneDenied']]);
+  expect(tile(world)).toMatchObject({ talking: false, hasMicrophone: false });
+});
+
 test('a Wi-Fi camera is talked to through its relay service, when that lets the parent', async () => {
   const world = startWatching([record('crib', { relayed: true })]);
   await watch(world, 'crib');

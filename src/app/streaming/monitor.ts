@@ -87,7 +87,7 @@ export class Monitor {
         const tile = this.#tiles.get(id);
         if (tile) tile.reconnecting = reconnecting;
       },
-      onOffline: (id) => this.#ifWatched(id, (camera) => camera.reportNotResponding()),
+      onOffline: (id) => this.#ifWatched(id, (camera) => camera.picture.report()),
     });
     this.#linkTracker = new LinkTracker({
       peerOf: (id) => this.cameraOf(id)?.connectedPeers()[0],

@@ -6,6 +6,7 @@ import { CameraPair, type CameraPeer } from './cameraPair';
 import type { LinkTracker } from './linkTracker';
 import type { PeerOptions, Signal } from './peer';
 import { isAboutCamera, type PeerMessage, parsePeerMessage } from './peerMessage';
+import { PictureWatch } from './pictureWatch';
 import { PhoneTalk, RelayTalk } from './pushToTalk';
 import type { ReconnectTracker } from './reconnectTracker';
 import type { RelayQuota } from './relayQuota';
@@ -22,10 +23,6 @@ import { findVideoEntry, finiteNumber, statsEntries } from './webrtcStats';
 
 /** How long a camera's side that has left may take to come back. */
 export const REMOTE_STOP_GRACE_MS = 5_000;
-/** How long a camera may give no new picture before the parent must know. */
-export const NOT_RESPONDING_AFTER_MS = 120_000;
-/** A timer that is so late has slept with the computer, and tells nothing of the camera. */
-const SLEPT_MS = 10_000;
 /** The waits for an offer before the socket is renewed, after 0, 1 … renewals in vain; the last one repeats. */
 const OFFER_WAITS_MS = [5_000, 10_000, 20_000, 30_000];
 /** A first connection waits so long for the microphone. Later it can still join. */
@@ -68,6 +65,7 @@ export class WatchedCamera {
   readonly video: TileVideo;
   readonly controls: CameraControls;
   readonly talk: PhoneTalk | RelayTalk;
+  readonly picture: PictureWatch;
 
   readonly #tools: WatchedCameraTools;
   readonly #startedWith: CameraRecord;
@@ -76,11 +74,8 @@ export class WatchedCamera {
   #signaling: StreamSocket | undefined;
   #microphoneReady: Promise<unknown> | undefined;
   #remoteStopTimer: Timer | undefined;
-  #pictureTimer: Timer | undefined;
   /** Nothing of it has been seen yet. */
   #isStreamNew = false;
-  /** The parent has been told that the camera doesn't respond, and it still doesn't. */
-  #isReported = false;
   #offerTimer: Timer | undefined;
   #renewals = 0;
   /** As many as the current connection has brought. */
@@ -98,6 +93,7 @@ export class WatchedCamera {
     this.#startedWith = record;
     this.#tools = tools;
     this.video = new TileVideo(tile);
+    this.picture = new PictureWatch(() => tools.onNotResponding(this));
     this.controls = new CameraControls({ camera: this.id, tile, send });
     const talk = { tile, openMicrophone, onMicrophoneDenied: () => notices.microphoneDenied() };
     this.talk = this.isRelayed
@@ -144,7 +140,8 @@ export class WatchedCamera {
     this.disposePeerControls();
     this.talk.dispose();
     this.#forEachPair((pair) => pair.drop());
-    for (const timer of [this.#remoteStopTimer, this.#pictureTimer, this.#offerTimer]) clearTimeout(timer);
+    this.picture.stop();
+    for (const timer of [this.#remoteStopTimer, this.#offerTimer]) clearTimeout(timer);
     this.video.show(undefined);
     linkTracker.forget(this.id);
     reconnectTracker.forget(this.id);
@@ -191,13 +188,6 @@ export class WatchedCamera {
     const frames = finiteNumber(video?.framesDecoded) ?? 0;
     if (frames > this.#frames) this.#onPicture();
     this.#frames = frames;
-  }
-
-  /** Once, until the picture moves again. */
-  reportNotResponding(): void {
-    if (this.#isReported) return;
-    this.#isReported = true;
-    this.#tools.onNotResponding(this);
   }
 
   handleRemoteStreamStopped(): void {
@@ -334,18 +324,8 @@ export class WatchedCamera {
     // The relay service may go on with the last picture of a camera that it has lost.
     if (reconnectTracker.isReconnecting(this.id)) return;
     alarm.restored(this.id);
-    this.#isReported = false;
-    this.#awaitPicture();
-  }
-
-  /** When the picture has not moved for long, whatever the cause, the parent must not go on trusting it. */
-  #awaitPicture(): void {
-    const deadline = Date.now() + NOT_RESPONDING_AFTER_MS;
-    clearTimeout(this.#pictureTimer);
-    this.#pictureTimer = setTimeout(() => {
-      if (Date.now() > deadline + SLEPT_MS) this.#awaitPicture();
-      else if (this.#tools.alarm.played.has(this.id)) this.reportNotResponding();
-    }, NOT_RESPONDING_AFTER_MS);
+    this.picture.stop();
+    if (alarm.played.has(this.id)) this.picture.restart();
   }
 
   /** The camera's side has left or hung up. Unless it comes back soon, it has stopped. */

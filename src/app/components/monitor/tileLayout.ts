@@ -16,10 +16,11 @@ export function useTileLayout(grid: Readonly<Ref<HTMLElement | null>>, count: ()
     if (!element || !parent?.clientWidth) return;
     const { paddingLeft, paddingRight, paddingTop, boxSizing } = getComputedStyle(element);
     const padding = pixels(paddingLeft) + pixels(paddingRight);
+    const top = element.getBoundingClientRect().top + parent.scrollTop; // as if nobody had scrolled
     const fit = fitTileGrid({
       count: count(),
       width: parent.clientWidth - padding,
-      height: innerHeight - element.getBoundingClientRect().top - pixels(paddingTop) - FREE_BELOW_PX,
+      height: innerHeight - top - pixels(paddingTop) - FREE_BELOW_PX,
     });
     const fitted = tileGridStyle(fit);
     style.value = fitted && {
@@ -29,8 +30,9 @@ export function useTileLayout(grid: Readonly<Ref<HTMLElement | null>>, count: ()
   }
 
   const observer = new ResizeObserver(layoutTiles);
-  watch([grid, count], async ([element]) => {
+  watch([grid, count], async ([element], [before]) => {
     await nextTick();
+    if (!before) element?.parentElement?.scrollTo({ top: 0 }); // the choice of cameras may have been long
     observer.disconnect();
     if (element?.parentElement) observer.observe(element.parentElement);
     layoutTiles();
