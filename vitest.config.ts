@@ -24,6 +24,9 @@ export default mergeConfig(
           test: {
             name: 'browser',
             include: ['test/**/*.test.ts'],
+            // Each file runs browsers that film, send and play video without a graphics card.
+            maxWorkers: '35%',
+            sequence: { groupOrder: 1 },
             globalSetup: 'test/support/build.ts',
             testTimeout: 30_000,
             expect: { poll: { timeout: 10_000 } },

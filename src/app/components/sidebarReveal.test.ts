@@ -59,7 +59,7 @@ const focusTo = (element: unknown) => ({ relatedTarget: element as EventTarget |
 test('shows itself to a pointer that rests at the edge, and leaves with it', () => {
   sidebar.onEdgeEnter(mouse);
   vi.advanceTimersByTime(SIDEBAR_REVEAL_DELAY_MS - 1);
-  sidebar.onEdgeLeave();
+  sidebar.onEdgeLeave(mouse);
   vi.advanceTimersByTime(1000);
   expect(isShown()).toBe(false);
 
@@ -74,6 +74,14 @@ test('shows itself to a pointer that rests at the edge, and leaves with it', () 
   expect(isShown()).toBe(true);
 
   sidebar.onPanelLeave(mouse);
+  vi.advanceTimersByTime(SIDEBAR_CONCEAL_DELAY_MS);
+  expect(isShown()).toBe(false);
+});
+
+test('a pointer that never reaches the panel does not leave it open', () => {
+  sidebar.onEdgeEnter(mouse);
+  vi.advanceTimersByTime(SIDEBAR_REVEAL_DELAY_MS);
+  sidebar.onEdgeLeave(mouse);
   vi.advanceTimersByTime(SIDEBAR_CONCEAL_DELAY_MS);
   expect(isShown()).toBe(false);
 });

@@ -92,8 +92,9 @@ export class SidebarReveal {
     this.revealTimer = this.timers.setTimeout(() => this.reveal(), SIDEBAR_REVEAL_DELAY_MS);
   }
 
-  onEdgeLeave(): void {
+  onEdgeLeave(pointer: Pick<PointerEvent, 'pointerType'>): void {
     this.timers.clearTimeout(this.revealTimer);
+    this.onPanelLeave(pointer); // a quick pointer is gone before the panel has slid under it
   }
 
   onEdgePress({ pointerType }: Pick<PointerEvent, 'pointerType'>): void {
