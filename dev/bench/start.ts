@@ -22,7 +22,7 @@ let page: Page;
 beforeAll(async () => {
   world = await startWorld();
   await writeFile(join(world.folder, 'renderer/empty.html'), EMPTY_PAGE);
-  // The sign-in page opens no browser by itself, as after a start that was broken off.
+  // The file takes the system browser's place. It is asked for once: from then on the page waits with its buttons.
   const computer = await world.startComputer({ env: { DM_E2E_EXTERNAL_LOG: '/dev/null' } });
   page = await computer.page(WINDOW);
   await page.locator('.sign-in-shield').waitFor();

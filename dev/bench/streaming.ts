@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import type { CDPSession, Page } from 'playwright-core';
 import { afterAll, beforeAll, test } from 'vitest';
+import { readObjects } from '../../test/support/live-objects';
 import { startWorld, type World } from '../../test/support/world';
 import { CRIB } from '../services';
 import { measureMemory, processorTimes } from './processes';
@@ -13,7 +14,8 @@ import { connectBarePair, playBareVideo, stopWatching, watchOnce } from './viewe
 
 const STARTS = 20;
 const ROUNDS = 5;
-const MEASURED_MS = 6_000;
+const SAMPLES = 4;
+const SAMPLE_MS = 1_500;
 const CYCLES = 200;
 
 let world: World;
@@ -51,12 +53,17 @@ test('the time to the first frame', async () => {
   ]);
 });
 
-/** Seconds of processor time that the whole browser spends in a second. */
-async function measureLoad(): Promise<number> {
+/** The shares of one processor that the whole browser uses, in several short samples. */
+async function measureLoad(): Promise<number[]> {
   const spent = async () => [...(await processorTimes(processes)).values()].reduce((sum, time) => sum + time, 0);
-  const [before, start] = [await spent(), performance.now()];
-  await setTimeout(MEASURED_MS);
-  return ((await spent()) - before) / ((performance.now() - start) / 1_000);
+  const loads: number[] = [];
+  await setTimeout(2_000); // until what has just begun has settled
+  for (let sample = 0; sample < SAMPLES; sample += 1) {
+    const [before, start] = [await spent(), performance.now()];
+    await setTimeout(SAMPLE_MS);
+    loads.push(((await spent()) - before) / ((performance.now() - start) / 1_000));
+  }
+  return loads;
 }
 
 test('the processor time of a watched camera', async () => {
@@ -71,19 +78,16 @@ test('the processor time of a watched camera', async () => {
   for (let round = 0; round < ROUNDS; round += 1) {
     await page.goto(href);
     await page.locator('.camera-preview').first().waitFor();
-    await setTimeout(2_000);
-    loads.monitor.push(await measureLoad());
+    loads.monitor.push(...(await measureLoad()));
     await page.evaluate(watchOnce, CRIB);
-    await setTimeout(2_000);
-    loads.tile.push(await measureLoad());
+    loads.tile.push(...(await measureLoad()));
     const size = await page.locator('.camera-tile video').evaluate(({ clientWidth: width, clientHeight: height }) => ({
       width,
       height,
     }));
 
     await page.goto(`${href}empty.html`);
-    await setTimeout(2_000);
-    loads.emptyPage.push(await measureLoad());
+    loads.emptyPage.push(...(await measureLoad()));
     await page.evaluate(client);
     await page.evaluate(playBareVideo, {
       url: world.services.addresses.apiBase.replace('http', 'ws'),
@@ -91,8 +95,7 @@ test('the processor time of a watched camera', async () => {
       camera: CRIB,
       size,
     });
-    await setTimeout(2_000);
-    loads.bareVideo.push(await measureLoad());
+    loads.bareVideo.push(...(await measureLoad()));
   }
   const share = (value: number) => `${(value * 100).toFixed(1)} %`;
   const row = (name: string, pick: (values: number[]) => number) => {
@@ -100,23 +103,27 @@ test('the processor time of a watched camera', async () => {
     const tile = pick(loads.tile) - pick(loads.monitor);
     return [name, share(bare), share(tile), ratio(tile, bare)];
   };
-  printTable(`Processor time of the whole browser for one camera, ${ROUNDS} runs each; without it subtracted`, [
+  printTable(`Share of a processor that one camera takes in the whole browser, ${ROUNDS} runs each`, [
     ['', 'bare video element', 'tile', ''],
     row('best run', best),
     row('median', median),
   ]);
-  await page.goto(href);
 });
 
 test('the memory after many starts and stops', async () => {
-  const rows = [['starts', 'script', 'whole process']];
-  for (let cycle = 0; cycle <= CYCLES; cycle += 1) {
-    if (cycle % (CYCLES / 4) === 0) {
-      const { heap, process } = await measureMemory(page);
-      rows.push([String(cycle), megabytes(heap), megabytes(process)]);
+  const computer = await world.startComputer();
+  const monitor = await computer.page(/#!\/monitor/);
+  const rows = [['starts', 'script', 'whole process', 'connections held']];
+  for (let start = 0; start <= CYCLES; start += 1) {
+    if (start % (CYCLES / 4) === 0) {
+      await setTimeout(1_000);
+      // First, since it makes the browser give up more than an ordinary collection does.
+      const held = await readObjects(monitor, 'RTCPeerConnection', (connections: unknown[]) => connections.length);
+      const { heap, process } = await measureMemory(monitor);
+      rows.push([String(start), megabytes(heap), megabytes(process), String(held)]);
     }
-    await page.evaluate(watchOnce, CRIB);
-    await page.evaluate(stopWatching);
+    await monitor.evaluate(watchOnce, CRIB);
+    await monitor.evaluate(stopWatching);
   }
   printTable('Memory of the window after starting and stopping a camera', rows);
 });
