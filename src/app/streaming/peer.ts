@@ -50,6 +50,12 @@ export interface PeerOptions {
   config?: RTCConfiguration;
 }
 
+/**
+ * Room for the other side's track only. With room in both directions the next track of this side would move in unnoticed:
+ * a browser tells of a track's stream only when the direction opens.
+ */
+const ROOM: RTCRtpTransceiverInit = { direction: 'recvonly' };
+
 /** The connection that a description belongs to: its origin line keeps this number over all renegotiations. */
 const sessionOf = (sdp: string): string | undefined => /^o=\S+ (\S+)/m.exec(sdp)?.[1];
 
@@ -289,13 +295,13 @@ export class Peer {
       const kind = transceiver.sender.track?.kind;
       if (!kind || transceiver.mid !== null || this.#requested.has(transceiver)) continue;
       this.#requested.add(transceiver);
-      this.#emit('signal', { type: 'transceiverRequest', transceiverRequest: { kind } });
+      this.#emit('signal', { type: 'transceiverRequest', transceiverRequest: { kind, init: ROOM } });
     }
   }
 
   #addTransceiver(request: { kind: string; init?: RTCRtpTransceiverInit }): void {
     try {
-      this.connection.addTransceiver(request.kind, request.init);
+      this.connection.addTransceiver(request.kind, request.init ?? ROOM);
       this.#negotiate();
     } catch (error) {
       this.#fail('ERR_ADD_TRANSCEIVER', error);
