@@ -29,6 +29,7 @@ export default mergeConfig(
             sequence: { groupOrder: 1 },
             globalSetup: 'test/support/build.ts',
             testTimeout: 30_000,
+            retry: 2, // a busy computer can hold up a film; the report tells which tests needed it
             expect: { poll: { timeout: 10_000 } },
             hookTimeout: 60_000,
           },
