@@ -1,4 +1,0 @@
-import type { Subscription } from '../services/accountApi';
-
-/** Whether the account pays for itself; a guest of a paying family does not count. */
-export const isPlanActive = (plan?: Subscription | null): boolean => Boolean(plan?.isActive);
