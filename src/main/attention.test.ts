@@ -62,7 +62,9 @@ test('reports each change once', () => {
   expect(news()).toEqual([]);
   vi.advanceTimersByTime(20_000);
   expect(news()).toEqual([false]);
+  expect(watcher.idleSeconds()).toBe(180);
   powerMonitor.idle = undefined;
+  expect(watcher.idleSeconds()).toBe(0);
   expect(watcher.check()).toBe(true);
 
   for (const change of [{ minimized: true }, { visible: false }, { destroyed: true }]) {

@@ -30,6 +30,8 @@ export interface AttentionOptions {
 
 export interface AttentionWatcher {
   attended(): boolean;
+  /** Since the last use of keyboard or mouse. */
+  idleSeconds(): number;
   /** Answers the state, and reports it when it has changed. */
   check(): boolean;
   stop(): void;
@@ -47,18 +49,18 @@ export function watchAttention({
   let asleep = false;
   let reported: boolean | undefined;
 
-  function usedLately(): boolean {
+  function idleSeconds(): number {
     try {
-      return powerMonitor.getSystemIdleTime() < idleLimit;
+      return powerMonitor.getSystemIdleTime();
     } catch {
-      return true; // some systems can't tell
+      return 0; // some systems can't tell
     }
   }
 
   function attended(): boolean {
     const window = getWindow();
     if (locked || asleep || !window || window.isDestroyed()) return false;
-    return (window.isVisible?.() ?? true) && !window.isMinimized() && usedLately();
+    return (window.isVisible?.() ?? true) && !window.isMinimized() && idleSeconds() < idleLimit;
   }
 
   function check(): boolean {
@@ -95,6 +97,7 @@ export function watchAttention({
 
   return {
     attended,
+    idleSeconds,
     check,
     stop() {
       timers.clearInterval(poll);

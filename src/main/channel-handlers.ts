@@ -97,6 +97,7 @@ export function ipcHandlers(controller: DesktopController): Handlers {
     }),
     'app:isFullScreen': () => controller.window?.isFullScreen() ?? false,
     'app:isAttended': () => controller.attention?.check() ?? true,
+    'app:idleSeconds': () => controller.attention?.idleSeconds() ?? 0,
     'app:openExternal': openWebPage,
     'app:openUpdate': (url) => {
       if (!controller.microsoftStore) return openWebPage(url);

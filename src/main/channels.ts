@@ -23,6 +23,7 @@ const USERS: Readonly<Record<Channel, 'any page' | 'main window' | 'popover'>> =
   'app:info': 'any page',
   'app:isFullScreen': 'any page',
   'app:isAttended': 'any page',
+  'app:idleSeconds': 'any page',
   'app:openExternal': 'any page',
   'app:openUpdate': 'any page',
   'app:openMain': 'any page',

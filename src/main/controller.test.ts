@@ -69,6 +69,22 @@ test('messages wait for a page that listens, also for that of the next window', 
   expect(second().webContents.take()).toEqual([['app:attention', { attended: true }]]);
 });
 
+test('the page knows when nobody can see it, also one loaded again meanwhile', () => {
+  const { controller } = start();
+  const window = first();
+  controller.onWindowReady();
+  const page = window.webContents;
+  page.take();
+  window.minimized = true;
+  window.emit('minimize');
+  expect(page.take()).toEqual([['app:shown', { shown: false }]]);
+  page.emit('did-navigate');
+  controller.onWindowReady();
+  expect(page.take()).toEqual([['app:shown', { shown: false }]]);
+  controller.showWindow();
+  expect(page.take()).toEqual([['app:shown', { shown: true }]]);
+});
+
 test('a closed window ends its dark screen and leaves the Dock', () => {
   const release = vi.fn();
   start({ displayPower: { release } as never });

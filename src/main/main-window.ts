@@ -72,6 +72,9 @@ export class MainWindow {
     });
     window.on('minimize', onChange);
     window.on('restore', onChange);
+    for (const event of ['show', 'hide', 'minimize', 'restore', 'focus'] as const) {
+      window.on(event as 'show', () => this.tellWhetherShown());
+    }
     window.on('enter-full-screen', () => tell('app:fullscreen', { fullScreen: true }));
     window.on('leave-full-screen', () => tell('app:fullscreen', { fullScreen: false }));
     // A new document, as after a reload, has no listeners yet. A mere change of the route is none.
@@ -101,6 +104,15 @@ export class MainWindow {
     const messages = this.windowQueue;
     this.windowQueue = [];
     for (const { channel, payload } of messages) this.sendToWindow(channel, payload);
+    if (!this.isShown()) this.tellWhetherShown(); // a page loaded again behind the user's back
+  }
+
+  private isShown(): boolean {
+    return this.open !== undefined && this.open.isVisible() && !this.open.isMinimized();
+  }
+
+  private tellWhetherShown(): void {
+    this.sendIfReady('app:shown', { shown: this.isShown() });
   }
 
   closeWindow(): void {

@@ -54,6 +54,7 @@ const bridge: DesktopBridge = {
   sessionsEnded: operation('app:sessionsEnded'),
   isFullScreen: operation('app:isFullScreen'),
   isAttended: operation('app:isAttended'),
+  idleSeconds: operation('app:idleSeconds'),
   display: {
     sleep: operation('display:sleep'),
     wake: operation('display:wake'),
@@ -72,5 +73,6 @@ const bridge: DesktopBridge = {
   onEndSessions: listener('app:end-sessions'),
   onFullScreen: listener('app:fullscreen'),
   onAttention: listener('app:attention'),
+  onShown: listener('app:shown'),
 };
 contextBridge.exposeInMainWorld('dormeloDesktop', bridge);
