@@ -211,6 +211,22 @@ test('a minimized window keeps its pace', async () => {
   expect(ticks).toBeGreaterThan(50);
 });
 
+test('the main process asks the page, and ends one that hangs', async () => {
+  const other = await startOther();
+  const choose = async (name: string) => {
+    await other.panel.getByRole('button', { name: 'Tray icon' }).click({ button: 'right' });
+    await other.panel.getByRole('menu').getByText(name).click();
+  };
+  const page = await other.page('Small tray app');
+  await choose('Ask the page');
+  await other.panel.getByText('Answer: [{"title":"Small tray app"},"Error: No"]').waitFor();
+  page.evaluate('for (;;);').catch(() => {});
+  await choose('End the page');
+  await expect.poll(() => page.isClosed() || page.evaluate('1').catch(() => 'gone')).toBe('gone');
+  await other.reattach();
+  await expect.poll(async () => (await other.page('Small tray app')).textContent('#version')).toBe('0.2.3');
+});
+
 test.runIf(headless)('without a display the windows can be seen and used in another browser', async () => {
   await mainCard().getByRole('button', { name: 'Restore' }).click();
   const [address = ''] = /http:\S+/.exec(app.output()) ?? [];

@@ -28,6 +28,7 @@ type AppMethods =
   | 'isPackaged'
   | 'quit'
   | 'requestSingleInstanceLock'
+  | 'setAppUserModelId'
   | 'setLoginItemSettings'
   | 'whenReady';
 
@@ -105,6 +106,10 @@ class App extends EventEmitter implements Pick<Electron.App, AppMethods> {
     if (openAtLogin) writeFileSync(this.#loginItem, '');
     else rmSync(this.#loginItem, { force: true });
     this.#noteLoginItem();
+  }
+
+  setAppUserModelId(id: string): void {
+    noteFact('Known to Windows as', id);
   }
 
   #noteLoginItem(): void {

@@ -174,6 +174,8 @@ function createMenu() {
     { label: 'Remove the old version…', click: askRemoval },
     { label: 'Keep awake', type: 'checkbox', checked: false, click: ({ checked }) => checked && keepAwake() },
     { label: 'More', submenu: [{ label: 'Notify', click: notify }] },
+    { label: 'Ask the page', click: askPage },
+    { label: 'End the page', click: endPage },
     { label: 'Quit', click: quit },
   ]);
 }
@@ -199,6 +201,18 @@ function notify() {
   const notification = new Notification({ title: 'Baby is awake', body: 'Nursery' });
   notification.on('click', () => showMain('/monitor/'));
   notification.show();
+}
+
+/** Answers with what the page says, also if that comes late or is an error. */
+async function askPage() {
+  const ask = (code) => main.webContents.executeJavaScript(code).catch((error) => error.message.split('\n')[0]);
+  const answers = [await ask('Promise.resolve({ title: document.title })'), await ask("throw new Error('No')")];
+  tray.setToolTip(`Answer: ${JSON.stringify(answers)}`);
+}
+
+function endPage() {
+  main.webContents.once('render-process-gone', () => main.webContents.reload());
+  main.webContents.forcefullyCrashRenderer();
 }
 
 async function askRemoval() {
