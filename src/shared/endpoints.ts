@@ -8,6 +8,9 @@ export const COLLECTOR = 'https://telemetry.dormelo.example';
 export const WEB_SITE = 'https://www.dormelo.example';
 export const SUPPORT_ADDRESS = 'support@dormelo.example';
 
+/** The app's name for the operating systems. Windows shows notifications only to a shortcut that carries it. */
+export const APP_ID = 'app.dormelo.desktop';
+
 /** The public OAuth client of the desktop app. */
 export const CLIENT_ID = 'dormelo-desktop';
 
