@@ -5,15 +5,23 @@ type NavigateOptions = Parameters<Router.Router['navigate']>[1];
 
 const RETRY_MS = 50;
 
-let wish: { path: string; options: NavigateOptions } | undefined;
+let wish: ((router: Router.Router) => void) | undefined;
 let retry: ReturnType<typeof setTimeout> | undefined;
 
+/** Shows a page of the main view. */
+export const navigate = (path: string, options?: NavigateOptions): void =>
+  wishFor((router) => router.navigate(path, options));
+
+/** Shows the page before this one; that of the cameras when a reload has left none. */
+export const navigateBack = (): void =>
+  wishFor((router) => (router.history.length > 1 ? router.back() : router.navigate('/cameras')));
+
 /**
- * Shows a page of the main view. The kit's router silently drops a navigation while a page transition runs or a
- * redirect is pending, so the wish waits until it is accepted; the latest wish wins.
+ * The kit's router silently drops a navigation while a page transition runs or a redirect is pending, so the wish waits
+ * until it is accepted; the latest wish wins.
  */
-export function navigate(path: string, options?: NavigateOptions): void {
-  wish = { path, options };
+function wishFor(change: (router: Router.Router) => void): void {
+  wish = change;
   if (retry === undefined) f7ready(carryOut);
 }
 
@@ -33,7 +41,7 @@ function carryOut(): void {
     retry = setTimeout(carryOut, RETRY_MS);
     return;
   }
-  const { path, options } = wish;
+  const change = wish;
   wish = undefined;
-  router.navigate(path, options);
+  change(router);
 }

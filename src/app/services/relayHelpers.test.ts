@@ -10,18 +10,18 @@ const relay = (password: string | Error, accepts = false) =>
         return { cameras: [{ id: 'crib', tapo: { password } }] };
       },
       call: async () => {
-        if (!accepts) throw new Error('refused');
+        if (!accepts) throw new Error('not now');
       },
     },
   }) as unknown as DesktopBridge;
 
 test.each([
-  ['saved', relay('set', true)],
-  ['refused', relay('refused')],
-  ['error', relay('set')],
-  ['error', relay(new Error('away'))],
-] as const)('a password ends as "%s"', async (result, bridge) =>
-  expect(await saveTapoPassword('crib', 'secret', bridge)).toBe(result),
+  [{ result: 'saved' }, relay('set', true)],
+  [{ result: 'refused' }, relay('refused')],
+  [{ result: 'error', message: 'not now' }, relay('set')],
+  [{ result: 'error', message: 'not now' }, relay(new Error('away'))],
+] as const)('a password ends as %o', async (result, bridge) =>
+  expect(await saveTapoPassword('crib', 'secret', bridge)).toEqual(result),
 );
 
 test('a camera is on the local relay when its status lists it', async () => {

@@ -16,18 +16,19 @@ async function findRelayCamera(
 export const isCameraOnLocalRelay = async (cameraId: string, bridge = getDesktopBridge()): Promise<boolean> =>
   Boolean(await findRelayCamera(cameraId, bridge));
 
-/** Gives the relay service the password with which it talks through the camera's own speaker. */
+/** Gives the relay service the password with which it talks through the camera's own speaker. The message is for people. */
 export async function saveTapoPassword(
   cameraId: string,
   password: string,
   bridge = getDesktopBridge(),
-): Promise<'saved' | 'refused' | 'error'> {
+): Promise<{ result: 'saved' | 'refused' | 'error'; message?: string }> {
   try {
-    if (!bridge) return 'error';
+    if (!bridge) return { result: 'error' };
     await bridge.relay.call('setTapoPassword', { camera: cameraId, password });
-    return 'saved';
-  } catch {
+    return { result: 'saved' };
+  } catch (error) {
     const camera = await findRelayCamera(cameraId, bridge);
-    return camera?.tapo?.password === 'refused' ? 'refused' : 'error';
+    if (camera?.tapo?.password === 'refused') return { result: 'refused' };
+    return { result: 'error', message: (error as Error).message };
   }
 }

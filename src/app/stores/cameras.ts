@@ -7,6 +7,7 @@ import { getDesktopBridge } from '../platform/bridge';
 import * as api from '../services/camerasApi';
 import { describeFailure } from '../services/httpClient';
 import { followSession } from '../services/sessionGeneration';
+import { follow } from '../util/follow';
 
 export type { CameraRecord } from '../services/camerasApi';
 
@@ -116,21 +117,9 @@ export const useCamerasStore = defineStore('cameras', {
     watchLocalRelay(bridge = getDesktopBridge()): () => void {
       const relay = bridge?.relay;
       if (!relay?.status) return () => {};
-      let awaitsFirst = true; // the first answer may arrive after a newer report
-      const stop = relay.onStatus((status) => {
-        awaitsFirst = false;
+      return follow({ get: () => relay.status().catch(() => null), watch: relay.onStatus }, (status) => {
         this.localRelay = status ?? null;
       });
-      relay
-        .status()
-        .catch(() => null)
-        .then((status) => {
-          if (awaitsFirst) this.localRelay = status ?? null;
-        });
-      return () => {
-        awaitsFirst = false;
-        stop();
-      };
     },
 
     _setIpCameras(ipCameras: api.CameraMap): void {

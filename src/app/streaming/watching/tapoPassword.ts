@@ -26,7 +26,7 @@ export async function askTapoPassword({ id, name }: Camera, state: PasswordState
   const reason = t(state === 'refused' ? 'relayControls.tapoRefused' : 'relayControls.tapoIntro', { name });
   const password = await askForPassword(`${reason}<br/><br/>${t('relayControls.tapoNote')}`, { title });
   if (!password) return;
-  const result = await saveTapoPassword(id, password);
+  const { result } = await saveTapoPassword(id, password);
   if (result === 'saved') showToast(t('relayControls.tapoSaved'));
   else showAlert(t(`relayControls.${result === 'refused' ? 'tapoRefused' : 'talkFailed'}`, { name }), { title });
 }
