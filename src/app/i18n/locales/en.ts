@@ -6,7 +6,7 @@ export default {
       "On this phone, watch a Wi-Fi camera you already have, for example a Tapo, Wyze, or Amcrest camera. You don't need a second phone.",
     twoPhonesTitle: 'Two phones, tablets, or computers',
     twoPhonesDesc:
-      "Leave one in your baby's room as the camera. On the other one, watch in the Monitor tab and get crying alerts.",
+      "Leave one in your baby's room as the camera. On the other one, watch and listen to your baby in the Monitor tab.",
     invitedTitle: "Want to watch a family member's cameras?",
     invitedDesc: 'Ask them to invite you with your email address. They do this in Settings, under "Add family member".',
     addWifiCamera: 'Add Wi-Fi camera',

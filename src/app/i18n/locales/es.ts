@@ -6,7 +6,7 @@ export default {
       'En este móvil puedes ver una cámara Wi-Fi que ya tengas, por ejemplo una Tapo, Wyze o Amcrest. No necesitas un segundo móvil.',
     twoPhonesTitle: 'Dos móviles, tabletas u ordenadores',
     twoPhonesDesc:
-      'Deja uno en la habitación de tu bebé como cámara. En el otro, mira el vídeo en la pestaña Monitor y recibe alertas de llanto.',
+      'Deja uno en la habitación de tu bebé como cámara. En el otro, mira y escucha a tu bebé en la pestaña Monitor.',
     invitedTitle: '¿Quieres ver las cámaras de un familiar?',
     invitedDesc: 'Pídele que te invite con tu correo electrónico. Se hace en Ajustes, en «Añadir familiar».',
     addWifiCamera: 'Añadir cámara Wi-Fi',
