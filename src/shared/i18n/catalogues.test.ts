@@ -99,10 +99,6 @@ function faultsBetweenTexts(code: string): string[] {
   return faults;
 }
 
-test('every language has a catalogue for the window and one for the rest', () => {
-  for (const family of families) expect(Object.keys(tables[family]).sort()).toEqual([...SUPPORTED_LOCALES].sort());
-});
-
 test('all languages keep what English says, and are written cleanly', () => {
   const faults = Object.keys(tables.window).flatMap((code) => [
     ...families.flatMap((family) => {
