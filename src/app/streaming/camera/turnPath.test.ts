@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { StatsEntry } from '../link/webrtcStats';
-import { applyRelayCap, capVideoWhileRelayed, type RelayPath, readRelayPath } from './relayPath';
+import { applyRelayCap, capVideoWhileRelayed, type RelayPath, readRelayPath } from './turnPath';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

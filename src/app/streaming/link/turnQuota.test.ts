@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isNoRelayFailure, lookUpPremium, noRelayText, showNoRelayNotice } from './noRelay';
+import { isNoRelayFailure, lookUpPremium, noRelayText, showNoRelayNotice } from './noTurn';
 import {
   formatQuotaResetDate,
   formatRelayTime,
@@ -7,7 +7,7 @@ import {
   isRelayQuotaExhausted,
   type RelayQuota,
   relayQuotaUsageText,
-} from './relayQuota';
+} from './turnQuota';
 
 const translate = (key: string, values?: Record<string, unknown>) =>
   [key.split('.').at(-1), ...Object.values(values ?? {})].join(' ');

@@ -4,7 +4,7 @@ import { openDialog } from '../../kit/dialogs';
 import type { Subscription } from '../../services/accountApi';
 import { isPlanActive } from '../../services/plan';
 import type { PeerError } from './peer';
-import { formatQuotaResetDate, formatRelayTime, isRelayQuotaExhausted, type RelayQuota } from './relayQuota';
+import { formatQuotaResetDate, formatRelayTime, isRelayQuotaExhausted, type RelayQuota } from './turnQuota';
 
 /** The failures that mean that no path was found. */
 export const NO_RELAY_ERROR_CODES: readonly string[] = ['ERR_ICE_CONNECTION_FAILURE', 'ERR_CONNECTION_FAILURE'];
