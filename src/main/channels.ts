@@ -1,48 +1,22 @@
 // The one gate between the pages and the main process.
 import type { IpcMain, IpcMainInvokeEvent, WebContents } from 'electron';
-import type { Channel, Channels } from '../shared/bridge';
+import { BRIDGE, type Channel, type Channels, type Question } from '../shared/bridge';
 import type { Translate } from '../shared/i18n';
 import { pageErrorText } from './error-text';
 import { isAppUrl } from './renderer-protocol';
 
-/** Who may use each channel. */
-const USERS: Readonly<Record<Channel, 'any page' | 'main window' | 'popover'>> = {
-  'oauth:prepare': 'any page',
-  'oauth:open': 'any page',
-  'oauth:cancel': 'any page',
-  'secure:get': 'any page',
-  'secure:set': 'any page',
-  'secure:remove': 'any page',
-  'secure:keys': 'any page',
-  'secure:clear': 'any page',
-  'relay:status': 'any page',
-  'relay:call': 'any page',
-  'relay:signIn': 'any page',
-  'relay:install': 'any page',
-  'relay:uninstall': 'any page',
-  'app:info': 'any page',
-  'app:isFullScreen': 'any page',
-  'app:isAttended': 'any page',
-  'app:idleSeconds': 'any page',
-  'app:openExternal': 'any page',
-  'app:openUpdate': 'any page',
-  'app:openMain': 'any page',
-  'app:setOpenAtLogin': 'any page',
-  'app:setLanguage': 'main window',
-  'app:showLogs': 'any page',
-  'app:quit': 'any page',
-  'app:windowReady': 'main window',
-  'app:sessionsEnded': 'main window',
-  'display:sleep': 'main window',
-  'display:wake': 'main window',
-  'display:release': 'main window',
-  'display:darkScreenMode': 'main window',
-  'popover:fit': 'popover',
-};
+const questionsOf = (table: object): Question<Channel>[] =>
+  Object.values(table).flatMap((entry) => {
+    if ('channel' in entry) return [entry];
+    return 'message' in entry ? [] : questionsOf(entry);
+  });
+const QUESTIONS = questionsOf(BRIDGE);
+const channelsOf = (user: Question['user']) =>
+  QUESTIONS.filter((question) => question.user === user).map(({ channel }) => channel);
 
-export const CHANNELS = Object.keys(USERS) as readonly Channel[];
-export const MAIN_WINDOW_ONLY = CHANNELS.filter((channel) => USERS[channel] === 'main window');
-export const POPOVER_ONLY = CHANNELS.filter((channel) => USERS[channel] === 'popover');
+export const CHANNELS: readonly Channel[] = QUESTIONS.map(({ channel }) => channel);
+export const MAIN_WINDOW_ONLY = channelsOf('main window');
+export const POPOVER_ONLY = channelsOf('popover');
 
 /** A page can send anything in the place of each argument. */
 type Unchecked<Values extends unknown[]> = { [Index in keyof Values]?: unknown };
@@ -66,16 +40,16 @@ export interface GateOptions {
 export const fromOurPage = ({ senderFrame }: Pick<Sender, 'senderFrame'>): boolean => isAppUrl(senderFrame?.url);
 
 export function registerChannels({ ipcMain, handlers, getMainPage, getPopoverPage, t }: GateOptions): void {
-  const mayUse = (channel: Channel, event: Sender): boolean => {
+  const mayUse = (user: Question['user'], event: Sender): boolean => {
     if (!fromOurPage(event)) return false;
-    if (USERS[channel] === 'main window') return event.sender === getMainPage();
-    if (USERS[channel] === 'popover') return event.sender === getPopoverPage();
+    if (user === 'main window') return event.sender === getMainPage();
+    if (user === 'popover') return event.sender === getPopoverPage();
     return true;
   };
-  for (const channel of CHANNELS) {
+  for (const { channel, user } of QUESTIONS) {
     const handler = handlers[channel] as (...values: unknown[]) => unknown;
     ipcMain.handle(channel, async (event, ...values) => {
-      if (!mayUse(channel, event)) throw new Error('Not allowed');
+      if (!mayUse(user, event)) throw new Error('Not allowed');
       try {
         return await handler(...values);
       } catch (error) {

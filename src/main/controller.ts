@@ -220,6 +220,11 @@ export class DesktopController {
     this.mainWindow.sendIfReady('app:attention', { attended });
   }
 
+  /** The computer has woken. */
+  onResume(): void {
+    this.mainWindow.sendIfReady('app:resume', undefined);
+  }
+
   /** Hands the browser's answer to the window, which goes on with its sign-in. */
   private deliverAppUrl(url: string): void {
     this.showWindow();
