@@ -108,7 +108,7 @@ export class MainWindow {
   }
 
   private isShown(): boolean {
-    return this.open !== undefined && this.open.isVisible() && !this.open.isMinimized();
+    return this.open?.isVisible() === true && !this.open.isMinimized();
   }
 
   private tellWhetherShown(): void {

@@ -53,7 +53,6 @@ export function startWatching(cameras: CameraRecord[] = [record('nursery'), reco
   const storage = () => ({
     getItem: (key: string) => stored.get(key) ?? null,
     setItem: (key: string, value: string) => void stored.set(key, value),
-    removeItem: (key: string) => void stored.delete(key),
   });
   const notices: unknown[][] = [];
   const ended: string[] = [];
@@ -72,9 +71,10 @@ export function startWatching(cameras: CameraRecord[] = [record('nursery'), reco
     peer: () => peers.at(-1) as FakePeer,
     socket: () => sockets.at(-1) as FakeSocket,
   };
+  const watchNotes = new WatchNotes(storage);
   const alarm = new StreamLostAlarm({
+    notes: watchNotes,
     sound: {
-      prime() {},
       start() {
         world.sounding = true;
       },
@@ -105,7 +105,7 @@ export function startWatching(cameras: CameraRecord[] = [record('nursery'), reco
       network: () => 'wifi',
     }),
     losses,
-    notes: new WatchNotes(storage),
+    notes: watchNotes,
     ads: {
       isStreamAllowed: () => world.isStreamAllowed(),
       showPreStreamInterstitial: async () => false,
@@ -141,6 +141,6 @@ export function startWatching(cameras: CameraRecord[] = [record('nursery'), reco
     losses,
     store,
     /** What the next page would find if this one crashed now. */
-    leftByCrash: () => new WatchNotes(storage).take(),
+    leftByCrash: () => new WatchNotes(storage).read(),
   });
 }

@@ -3,28 +3,25 @@ import { alarmBeeper } from './alarmBeeper';
 
 /** The parts of the browser's sound that the beeper uses, on the test's clock. */
 class FakeAudio {
-  state = 'suspended';
+  state = 'running';
   destination = {};
   beeps: { from: number; to: number }[] = [];
-  connected = 0;
+  /** When the clock stopped. */
+  stoodAt: number | undefined;
   readonly #start = Date.now();
 
   get currentTime() {
-    return (Date.now() - this.#start) / 1_000;
+    return ((this.stoodAt ?? Date.now()) - this.#start) / 1_000;
   }
-  async resume() {
-    this.state = 'running';
+  stand(state = this.state) {
+    this.stoodAt ??= Date.now();
+    this.state = state;
+  }
+  async close() {
+    this.stand('closed');
   }
   createGain() {
-    return {
-      gain: { value: 1 },
-      connect: () => {
-        this.connected += 1;
-      },
-      disconnect: () => {
-        this.connected -= 1;
-      },
-    };
+    return { gain: { value: 1 }, connect: () => {} };
   }
   createOscillator() {
     const beep = { from: 0, to: 0 };
@@ -35,13 +32,14 @@ class FakeAudio {
       start: (at: number) => {
         beep.from = at;
       },
-      stop: (at = this.currentTime) => {
-        beep.to = Math.min(beep.to || at, at);
+      stop: (at: number) => {
+        beep.to = at;
       },
     };
   }
-  audible() {
-    return this.beeps.filter(({ from, to }) => to > from);
+  /** The beeps that have begun. */
+  heard() {
+    return this.beeps.filter(({ from }) => from < this.currentTime);
   }
 }
 
@@ -59,39 +57,49 @@ afterEach(() => void vi.useRealTimers());
 
 test('beeps in groups of three without a break until it is stopped', () => {
   const beeper = alarmBeeper({ createContext });
-  beeper.prime();
   beeper.start();
   beeper.start();
   vi.advanceTimersByTime(120_000);
   beeper.stop();
   beeper.stop();
   const [audio] = made;
-  const pauses = audio?.audible().map(({ to }, at, beeps) => (beeps[at + 1]?.from ?? to) - to) ?? [];
+  const pauses = audio?.heard().map(({ to }, at, beeps) => (beeps[at + 1]?.from ?? to) - to) ?? [];
   expect(made).toHaveLength(1);
-  expect(audio?.state).toBe('running');
   expect(pauses.length).toBeGreaterThan(160); // three in 2.15 s for 120 s
   expect(pauses.slice(0, 6).map((pause) => pause.toFixed(2))).toEqual(['0.20', '0.20', '1.00', '0.20', '0.20', '1.00']);
   expect(Math.max(...pauses)).toBeLessThan(1.01);
-  expect(Math.max(...(audio?.audible() ?? []).map(({ to }) => to))).toBeLessThanOrEqual(120);
-  expect(audio?.connected).toBe(0);
+  expect(audio?.state).toBe('closed');
+  expect(vi.getTimerCount()).toBe(0);
 });
 
-test('sounds again after its context was closed', () => {
+test.each<[string, (audio: FakeAudio | undefined) => void]>([
+  ["the system's sound restarts", (audio) => audio?.stand()],
+  ['the browser suspends it', (audio) => audio?.stand('suspended')],
+])('sounds again within 15 s when %s', (_cause, happen) => {
   const beeper = alarmBeeper({ createContext });
-  beeper.prime();
-  if (made[0]) made[0].state = 'closed';
   beeper.start();
-  expect(made[1]?.beeps.length).toBeGreaterThan(0);
+  for (const times of [1, 2]) {
+    vi.advanceTimersByTime(16_000);
+    happen(made.at(-1));
+    vi.advanceTimersByTime(15_000);
+    expect(made).toHaveLength(times + 1);
+    expect(made.at(-1)?.heard()).not.toEqual([]);
+  }
   beeper.stop();
+  expect(made.map(({ state }) => state)).toEqual(['closed', 'closed', 'closed']);
 });
 
-test('stays silent where there is no sound', () => {
+test('waits for a sound card that comes later', () => {
+  let hasCard = false;
   const beeper = alarmBeeper({
-    createContext: () => {
-      throw new Error('no sound card');
+    createContext() {
+      if (!hasCard) throw new Error('no sound card');
+      return createContext();
     },
   });
-  beeper.prime();
   beeper.start();
+  hasCard = true;
+  vi.advanceTimersByTime(11_000);
+  expect(made[0]?.heard()).not.toEqual([]);
   beeper.stop();
 });

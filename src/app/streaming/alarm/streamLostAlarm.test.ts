@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AlarmNotification } from './alarmNotifications';
 import { type AlarmInfo, StreamLostAlarm } from './streamLostAlarm';
+import { WatchNotes } from './watchNotes';
 
 class Page extends EventTarget {
   hidden = false;
@@ -30,6 +31,16 @@ let shown: Shown[];
 let events: string[];
 let opened: number;
 let alarm: StreamLostAlarm;
+let idle: number;
+let stored: string;
+/** What the window's next page would find if this one crashed now. */
+const left = () => new WatchNotes(storage).read().map(({ id }) => id);
+const storage = () => ({
+  getItem: () => stored,
+  setItem: (_key: string, value: string) => {
+    stored = value;
+  },
+});
 
 const info = (name: string, reason: AlarmInfo['reason'] = 'peer_left'): AlarmInfo => ({
   reason,
@@ -43,10 +54,9 @@ beforeEach(() => {
   vi.useFakeTimers();
   page = new Page();
   win = Object.assign(new EventTarget(), { focus() {} });
-  [sounding, starts, shown, events, opened] = [false, 0, [], [], 0];
+  [sounding, starts, shown, events, opened, idle, stored] = [false, 0, [], [], 0, 0, '[]'];
   alarm = new StreamLostAlarm({
     sound: {
-      prime() {},
       start() {
         sounding = true;
         starts += 1;
@@ -69,6 +79,8 @@ beforeEach(() => {
     doc: page as unknown as Document,
     win: win as unknown as Window,
     showWindow() {},
+    idleSeconds: async () => idle,
+    notes: new WatchNotes(storage),
   });
   alarm.setOpenMonitor(() => {
     opened += 1;
@@ -133,12 +145,20 @@ test('only a lost source can be restored', () => {
   expect(events.at(-1)).toBe('stream_lost_alarm_stopped restored 0');
 });
 
-test('coming back to the window ends the alarm, being there does not', () => {
+test('coming back to the window ends the alarm, being there does not', async () => {
+  const comeBack = () => {
+    win.dispatchEvent(new Event('focus'));
+    return vi.advanceTimersByTimeAsync(0);
+  };
   alarm.sourceOffline('a', info('A'));
-  win.dispatchEvent(new Event('focus'));
+  await comeBack();
   expect(sounding).toBe(true);
   win.dispatchEvent(new Event('blur'));
-  win.dispatchEvent(new Event('focus'));
+  idle = 6; // another program has ended by itself
+  await comeBack();
+  expect(sounding).toBe(true);
+  idle = 5;
+  await comeBack();
   expect(events.at(-1)).toBe('stream_lost_alarm_stopped foreground 0');
 
   page.hidden = true;
@@ -146,16 +166,53 @@ test('coming back to the window ends the alarm, being there does not', () => {
   expect(events.at(-1)).toBe('stream_lost_alarm source_offline phone true');
   page.hidden = false;
   page.dispatchEvent(new Event('visibilitychange'));
+  await vi.advanceTimersByTimeAsync(0);
   expect(sounding).toBe(false);
+});
+
+test('a notification that the system takes away silences nothing', async () => {
+  alarm.sourceOffline('a', info('A'));
+  idle = 600;
+  shown.at(-1)?.close();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(sounding).toBe(true);
+});
+
+test('what the alarm is for outlives a crash of the page until the parent has acted', () => {
+  const lose = (camera: string) => alarm.sourceOffline(camera, info(camera)) ?? 0;
+  const tokens = ['a', 'b', 'c'].map(lose);
+  alarm.restored('b');
+  alarm.acknowledge(tokens[0]);
+  expect(left()).toEqual(['c']);
+  vi.advanceTimersByTime(300_000);
+  expect([sounding, left()]).toEqual([false, ['c']]);
+  alarm.acknowledge(tokens[2]);
+  expect(left()).toEqual([]);
+  for (const act of [() => alarm.stop('foreground'), () => alarm.silence(), () => alarm.userStartedWatching('d')]) {
+    lose('a');
+    act();
+    expect(left()).toEqual([]);
+  }
+});
+
+test('a camera that was given up and is back ends its own alarm alone', () => {
+  alarm.markPlayed('a');
+  const token = alarm.ended('a', info('A'));
+  const other = alarm.sourceOffline('b', info('B'));
+  alarm.recovered(token);
+  expect(sounding).toBe(true);
+  alarm.recovered(other);
+  expect(events.at(-1)).toBe('stream_lost_alarm_stopped restored 0');
 });
 
 test.each<[string, () => void]>([
   ['notification', () => shown.at(-1)?.click()],
   ['notification', () => shown.at(-1)?.close()],
   ['watch', () => alarm.userStartedWatching('b')],
-])('ends by %s', (via, react) => {
+])('ends by %s', async (via, react) => {
   alarm.sourceOffline('a', info('A'));
   react();
+  await vi.advanceTimersByTimeAsync(0);
   expect(sounding).toBe(false);
   expect(events.slice(1)).toEqual([`stream_lost_alarm_stopped ${via} 0`]);
 });

@@ -1,14 +1,17 @@
-// What the parent watches, noted where the window's next page finds it when this one crashes: the parent sleeps on.
+// What the parent watches or is woken for, noted where the window's next page finds it when this one crashes: the
+// parent sleeps on.
 import { f7ready } from 'framework7-vue';
 import type { LostCamera } from './cameraLosses';
 
 const STORAGE_KEY = 'watched_cameras';
 
 export class WatchNotes {
-  readonly #storage: () => Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
+  readonly #storage: () => Pick<Storage, 'getItem' | 'setItem'>;
   readonly #watched = new Map<string, LostCamera>();
+  /** What the alarm has sounded for, with its token, until the parent has acted. */
+  readonly #alarms = new Map<string, { token: number; camera: LostCamera }>();
 
-  constructor(storage: () => Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> = () => globalThis.sessionStorage) {
+  constructor(storage: () => Pick<Storage, 'getItem' | 'setItem'> = () => globalThis.sessionStorage) {
     this.#storage = storage;
   }
 
@@ -18,25 +21,40 @@ export class WatchNotes {
     this.#write();
   }
 
-  /** Every regular end removes the note. */
+  /** The camera is no longer watched. */
   drop(id: string): void {
     if (this.#watched.delete(id)) this.#write();
   }
 
-  /** What a crashed page has left behind, once. */
-  take(): LostCamera[] {
+  ring(token: number, camera: LostCamera): void {
+    this.#alarms.set(camera.id, { token, camera });
+    this.#write();
+  }
+
+  answer(token: number | undefined): void {
+    const answered = [...this.#alarms].find(([, alarm]) => alarm.token === token);
+    if (answered && this.#alarms.delete(answered[0])) this.#write();
+  }
+
+  answerAll(): void {
+    this.#alarms.clear();
+    this.#write();
+  }
+
+  /** What a crashed page has left behind. It stays until this page writes its own, as this one may crash, too. */
+  read(): LostCamera[] {
     try {
-      const cameras: LostCamera[] = JSON.parse(this.#storage().getItem(STORAGE_KEY) ?? '[]');
-      this.#storage().removeItem(STORAGE_KEY);
-      return cameras;
+      return JSON.parse(this.#storage().getItem(STORAGE_KEY) ?? '[]');
     } catch {
       return [];
     }
   }
 
   #write(): void {
+    const alarms = [...this.#alarms].map(([id, { camera }]) => [id, camera] as const);
+    const cameras = new Map([...alarms, ...this.#watched]);
     try {
-      this.#storage().setItem(STORAGE_KEY, JSON.stringify([...this.#watched.values()]));
+      this.#storage().setItem(STORAGE_KEY, JSON.stringify([...cameras.values()]));
     } catch {
       // without a storage only a crash goes unnoticed
     }
@@ -45,9 +63,9 @@ export class WatchNotes {
 
 export const watchNotes = new WatchNotes();
 
-/** Sounds the alarm for what the parent watched when the window's last page crashed. */
+/** Sounds the alarm for what the parent relied on when the window's last page crashed. */
 export async function wakeAfterCrash(): Promise<void> {
-  const cameras = watchNotes.take();
+  const cameras = watchNotes.read();
   if (cameras.length === 0) return;
   const { CameraLosses } = await import('./cameraLosses'); // the other starts do without it
   f7ready(() => new CameraLosses().crashed(cameras));
