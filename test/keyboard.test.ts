@@ -55,6 +55,7 @@ test('Enter deletes a camera only on the button that says so', async () => {
   await openPage('cameras');
   const question = page.getByRole('alertdialog', { name: 'Delete Wi-Fi camera' });
   const answer = async (...keys: string[]) => {
+    await page.getByRole('button', { name: 'Options for Crib' }).press('Enter');
     await page.locator('.ip-camera-swipe-delete').press('Enter');
     await question.waitFor();
     for (const key of keys) await page.keyboard.press(key);

@@ -39,38 +39,57 @@ function closeSafely<Modal extends Dialog.Dialog | Toast.Toast>(modal: Modal): M
   });
 }
 
+let texts = 0;
+
 /** Opens a dialog; nothing happens while the kit is not there. */
 export function openDialog({ title, text, buttons, content, onClosed }: DialogOptions): Dialog.Dialog | undefined {
   if (!f7?.dialog) return undefined;
   const shown: DialogButton[] = buttons ?? [{ text: t('common.ok'), strong: true }];
-  // Enter takes the last button that destroys nothing, Escape the first one.
-  const preferred = shown.findLastIndex(({ color }) => color !== 'red');
   let isAnswered = false;
   const settings = {
     title: dialogHtml(title ?? f7.name),
     text: dialogHtml(text),
     content,
-    buttons: shown.map((button, index) => ({
+    buttons: shown.map((button) => ({
       ...button,
       text: dialogHtml(button.text),
       onClick() {
         isAnswered = true;
         button.onClick?.();
       },
-      keyCodes: [...(index === preferred ? [13] : []), ...(index === 0 ? [27] : [])],
     })),
     destroyOnClose: true,
     on: { closed: () => onClosed?.(isAnswered) },
   };
   const dialog = closeSafely(f7.dialog.create(settings));
+  texts += 1;
+  const id = `dialog-text-${texts}`;
+  dialog.el.querySelector('.dialog-text')?.setAttribute('id', id);
+  dialog.el.setAttribute('aria-describedby', id);
   Object.assign(dialog.el, { role: 'alertdialog', ariaModal: 'true', ariaLabel: title ?? f7.name });
-  dialog.el.addEventListener('keydown', (event) => {
-    // A focused button takes Enter itself, and a key held down since before the dialog came answers nothing.
-    const isOwn = (event.target as Element).matches('.dialog-button');
-    if (event.key === 'Enter' && (isOwn || event.repeat)) event.stopPropagation();
-  });
+  answerByKey(dialog, shown);
   dialog.open();
   return dialog;
+}
+
+/** Enter takes the last button that destroys nothing, Escape the first one, and the key does nothing else. */
+function answerByKey(dialog: Dialog.Dialog, buttons: DialogButton[]): void {
+  const preferred = buttons.findLastIndex(({ color }) => color !== 'red');
+  const answers = new Map([
+    ['Enter', preferred],
+    ['Escape', 0],
+  ]);
+  const onKeyDown = (event: KeyboardEvent) => {
+    const own = dialog.el.querySelectorAll<HTMLElement>('.dialog-button');
+    const answer = own[answers.get(event.key) ?? -1];
+    const pressesItself = event.key === 'Enter' && [...own].includes(event.target as HTMLElement);
+    if (!answer || pressesItself || event.isComposing) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (!event.repeat) answer.click(); // one held down since before the dialog came answers nothing
+  };
+  dialog.on('open', () => document.addEventListener('keydown', onKeyDown, true));
+  dialog.on('close', () => document.removeEventListener('keydown', onKeyDown, true));
 }
 
 export const showAlert = (
@@ -98,53 +117,51 @@ export function askToConfirm(
   });
 }
 
-interface Field {
-  type: 'text' | 'password';
+interface DialogField {
   label: string;
+  type?: 'text' | 'password';
+  value?: string;
 }
 
-const fieldHtml = ({ type, label }: Field): string => `
-  <div class="dialog-input-field dialog-input-double input">
-    <input type="${type}" class="dialog-input" autocomplete="off"
-      placeholder="${escapeHtml(label)}" aria-label="${escapeHtml(label)}">
-  </div>`;
+const fieldHtml = ({ label, type = 'text', value = '' }: DialogField): string =>
+  `<label class="dialog-field">${escapeHtml(label)}
+    <input type="${type}" value="${escapeHtml(value)}" autocomplete="off" spellcheck="false" autofocus>
+  </label>`;
 
-/** Settles with what was typed when it is confirmed, and with nothing however else the dialog is closed. */
-function askForTexts(text: string, fields: Field[], title?: string): Promise<string[] | undefined> {
+/** Settles with what was entered when it is confirmed, and with nothing however else the dialog is closed. */
+function askForTexts(
+  text: string,
+  fields: DialogField[],
+  { title }: { title?: string } = {},
+): Promise<string[] | undefined> {
   return new Promise((resolve) => {
-    const inputs = () => [...(dialog?.el.querySelectorAll('input') ?? [])];
+    const entered = () => Array.from(dialog?.el.querySelectorAll('input') ?? [], ({ value }) => value);
     const dialog = openDialog({
       title,
       text,
       content: fields.map(fieldHtml).join(''),
       buttons: [
         { text: t('common.cancel') },
-        { text: t('common.ok'), strong: true, onClick: () => resolve(inputs().map(({ value }) => value)) },
+        { text: t('common.ok'), strong: true, onClick: () => resolve(entered()) },
       ],
       onClosed: () => resolve(undefined),
     });
-    if (dialog) inputs()[0]?.focus();
-    else resolve(undefined);
+    if (!dialog) resolve(undefined);
   });
 }
 
-export async function askForPassword(text: string, { title }: { title?: string } = {}): Promise<string | undefined> {
-  const typed = await askForTexts(text, [{ type: 'password', label: t('ipCamera.password') }], title);
-  return typed?.[0];
+export async function askForPassword(text: string, options?: { title?: string }): Promise<string | undefined> {
+  const entered = await askForTexts(text, [{ label: t('ipCamera.password'), type: 'password' }], options);
+  return entered?.[0];
 }
 
 export async function askForLogin(
   text: string,
-  { title }: { title?: string } = {},
+  options?: { title?: string },
 ): Promise<{ username: string; password: string } | undefined> {
-  const fields: Field[] = [
-    { type: 'text', label: t('ipCamera.username') },
-    { type: 'password', label: t('ipCamera.password') },
-  ];
-  const typed = await askForTexts(text, fields, title);
-  if (!typed) return undefined;
-  const [username = '', password = ''] = typed;
-  return { username, password };
+  const fields = [{ label: t('ipCamera.username') }, { label: t('ipCamera.password'), type: 'password' as const }];
+  const entered = await askForTexts(text, fields, options);
+  return entered && { username: entered[0] ?? '', password: entered[1] ?? '' };
 }
 
 interface ToastOptions {

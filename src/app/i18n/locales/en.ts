@@ -72,6 +72,7 @@ export default {
     leave: 'Leave family',
     done: 'Done',
     ok: 'OK',
+    optionsFor: 'Options for {name}',
   },
   adBlock: {
     bannerText: 'Ad blocker detected. Turn off your ad blocker, or upgrade to Premium, to use all features.',
@@ -360,6 +361,11 @@ export default {
     pushToTalk: 'Hold to talk',
     holdToTalkHint: 'Press and hold to talk',
     talkingIndicator: "Your microphone is on. Your voice is playing in your baby's room.",
+    fullScreen: 'Full screen',
+    leaveFullScreen: 'Leave full screen',
+    soundOff: 'Turn sound off',
+    soundOn: 'Turn sound on',
+    muted: 'Sound is off',
   },
   relayControls: {
     ptzShow: 'Show controls to move the camera',

@@ -72,6 +72,7 @@ export default {
     leave: 'Salir de la familia',
     done: 'Listo',
     ok: 'Aceptar',
+    optionsFor: 'Opciones de {name}',
   },
   adBlock: {
     bannerText:
@@ -364,6 +365,11 @@ export default {
     pushToTalk: 'Mantén pulsado para hablar',
     holdToTalkHint: 'Mantén pulsado para hablar',
     talkingIndicator: 'Tu micrófono está activado. Tu voz se oye en la habitación de tu bebé.',
+    fullScreen: 'Pantalla completa',
+    leaveFullScreen: 'Salir de la pantalla completa',
+    soundOff: 'Desactivar el sonido',
+    soundOn: 'Activar el sonido',
+    muted: 'Sonido desactivado',
   },
   relayControls: {
     ptzShow: 'Mostrar los controles para mover la cámara',

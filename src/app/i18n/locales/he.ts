@@ -71,6 +71,7 @@ export default {
     leave: 'עזיבת המשפחה',
     done: 'סיום',
     ok: 'אישור',
+    optionsFor: 'אפשרויות עבור {name}',
   },
   adBlock: {
     bannerText: 'זוהה חוסם פרסומות. כדי להשתמש בכל התכונות, כבו את חוסם הפרסומות או שדרגו ל-Premium.',
@@ -354,6 +355,11 @@ export default {
     pushToTalk: 'החזיקו כדי לדבר',
     holdToTalkHint: 'לחצו והחזיקו כדי לדבר',
     talkingIndicator: 'המיקרופון שלכם פועל. הקול שלכם מושמע בחדר של התינוק.',
+    fullScreen: 'מסך מלא',
+    leaveFullScreen: 'יציאה ממסך מלא',
+    soundOff: 'השתקת הצליל',
+    soundOn: 'הפעלת הצליל',
+    muted: 'הצליל כבוי',
   },
   relayControls: {
     ptzShow: 'הצגת הפקדים להזזת המצלמה',
