@@ -1,5 +1,6 @@
 import type { PowerSaveBlocker } from 'electron';
 import { type Run, run } from '../service/run';
+import { POWERSHELL } from '../service/windows-programs';
 import type { Logger } from '../shared/log';
 import { errorReason } from './error-reason';
 
@@ -24,7 +25,7 @@ function displayCommand(platform: string, direction: Direction): Command | undef
   }
   if (platform === 'win32') {
     const script = direction === 'off' ? WINDOWS_OFF : WINDOWS_ON;
-    return ['powershell.exe', '-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', script];
+    return [POWERSHELL, '-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', script];
   }
   return undefined;
 }

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { fakeRun } from './fake-run';
-import { legacyInstall, legacyRunValues, windowsLegacyScript } from './legacy-cleanup';
+import { legacyInstall, legacyRunValues } from './legacy-cleanup';
 import type { FileSystem } from './service-control/definitions';
 
 interface Machine {
   platform: string;
   files: string[];
   runningProgram?: string;
-  /** Stay where they are when moved to the Trash. */
+  /** Can be neither moved to the Trash nor deleted. */
   stuck?: string[];
   answer?: Parameters<typeof fakeRun>[0];
 }
@@ -17,7 +17,7 @@ function fixture({ platform, files, runningProgram = '/other', stuck = [], answe
   const system = fakeRun(answer);
   const fs = {
     existsSync: (path: string) => present.has(path),
-    promises: { rm: async (path: string) => void present.delete(path) },
+    promises: { rm: (path: string) => trashItem(path) },
   } as unknown as FileSystem;
   const trashItem = async (path: string) => {
     if (stuck.includes(path)) throw new Error('in use');
@@ -39,12 +39,12 @@ test('macOS: both apps, the agent, the data and the keys go; what stays is repor
   const { install, present, commands } = fixture({
     platform: 'darwin',
     files: [BUNDLE, OWN_BUNDLE, AGENT, ...MAC_DATA],
-    stuck: [OWN_BUNDLE],
+    stuck: [OWN_BUNDLE, AGENT],
     answer: () => 1, // no outcome matters
   });
   expect(await install.find()).toEqual({ found: true, apps: [BUNDLE, OWN_BUNDLE], agent: true });
-  expect(await install.remove()).toEqual({ failed: [OWN_BUNDLE] });
-  expect([...present]).toEqual([OWN_BUNDLE]);
+  expect(await install.remove()).toEqual({ failed: [AGENT, OWN_BUNDLE] });
+  expect([...present]).toEqual([OWN_BUNDLE, AGENT]);
   expect(commands()).toEqual([
     ['/usr/bin/pkill', '-TERM', '-f', `${BUNDLE}/Contents/MacOS/Zizeraz Adov`],
     ['/usr/bin/pkill', '-TERM', '-f', `${OWN_BUNDLE}/Contents/MacOS/Zizeraz Adov`],
@@ -67,7 +67,7 @@ test('macOS: data alone is no install, and the running app does not remove itsel
 
 const DIR = 'C:\\Program Files\\Zizeraz Adov';
 const EXE = `${DIR}\\Zizeraz Adov.exe`;
-const UNINSTALLER = `${DIR}\\Uninstall Zizeraz Adov.exe`;
+const STATE = 'C:\\ProgramData\\Zizeraz Adov';
 const ROAMING = 'C:\\Users\\ann\\AppData\\Roaming\\Zizeraz Adov';
 const RUN_VALUES = [
   'HKEY_CURRENT_USER\\Software\\Microsoft\\Windows\\CurrentVersion\\Run',
@@ -104,16 +104,17 @@ test('Windows: ends the old app, its start at login and its data, then uninstall
   ]);
   expect(calls.at(-1)).toMatchObject({
     timeoutMs: 600_000,
-    elevated: windowsLegacyScript(UNINSTALLER, 'C:\\ProgramData\\Zizeraz Adov'),
+    elevated: expect.stringContaining("'Zizeraz Adov\\Uninstall Zizeraz Adov.exe'"),
   });
 });
 
 test.each([
-  ['the prompt is refused', 1],
-  ['the old uninstaller leaves the app', 0],
-])('Windows: when %s, the folder is left to the user', async (_title, code) => {
-  const { install } = fixture({ platform: 'win32', files: [EXE], answer: ({ elevated }) => (elevated ? code : 0) });
-  expect(await install.remove()).toEqual({ failed: [DIR] });
+  { title: 'the prompt is refused', code: 1, files: [EXE], failed: [DIR] },
+  { title: 'the old uninstaller leaves the app', code: 0, files: [EXE], failed: [DIR] },
+  { title: "the old service's folder is somebody else's", code: 0, files: [STATE], failed: [STATE] },
+])('Windows: when $title, the folder is left to the user', async ({ code, files, failed }) => {
+  const { install } = fixture({ platform: 'win32', files, answer: ({ elevated }) => (elevated ? code : 0) });
+  expect(await install.remove()).toEqual({ failed });
 });
 
 test('Windows: the running app does not remove itself, only the old service and the data', async () => {
@@ -125,7 +126,7 @@ test('Windows: the running app does not remove itself, only the old service and 
   expect(await install.find()).toEqual({ found: true, apps: [], service: true });
   expect(await install.remove()).toEqual({ failed: [] });
   expect([...present]).toEqual([EXE]);
-  expect(calls.slice(1)).toMatchObject([{ elevated: expect.stringContaining("$uninstaller = ''\n") }]);
+  expect(calls.slice(1)).toMatchObject([{ elevated: expect.not.stringContaining('Uninstall') }]);
 });
 
 test('a program that cannot start fails the search', async () => {

@@ -3,11 +3,11 @@
 import nodeFs from 'node:fs';
 import { homedir } from 'node:os';
 import { posix, win32 } from 'node:path';
-import { quoted } from '../service/powershell';
 import { type Run, run } from '../service/run';
+import { windowsProgram } from '../service/windows-programs';
 import { runElevated } from './elevated';
 import { type FileSystem, LEGACY_LABEL, LEGACY_WINDOWS_SERVICE } from './service-control/definitions';
-import { REMOVE_LEGACY_SERVICE } from './service-control/windows-scripts';
+import { DEFINE_MACHINE, DEFINE_OWNERSHIP, REMOVE_LEGACY_SERVICE } from './service-control/windows-scripts';
 
 export const LEGACY_NAME = 'Zizeraz Adov';
 /** What starts at the user's login. */
@@ -73,7 +73,6 @@ export const legacyPaths = {
     return {
       dir,
       exe: win32.join(dir, `${LEGACY_NAME}.exe`),
-      uninstaller: win32.join(dir, `Uninstall ${LEGACY_NAME}.exe`),
       data: [win32.join(env.APPDATA || win32.join(home, 'AppData', 'Roaming'), LEGACY_NAME)],
       serviceState: win32.join(env.ProgramData || String.raw`C:\ProgramData`, LEGACY_NAME),
     };
@@ -96,8 +95,9 @@ function macInstall({ fs, exec, trashItem, home, uid, runningProgram }: System):
       await exec('/usr/bin/pkill', ['-TERM', '-f', `${app}/Contents/MacOS/${LEGACY_NAME}`]);
     }
     await exec('/bin/launchctl', ['bootout', `gui/${uid}/${LEGACY_LABEL}`]);
-    await fs.promises.rm(paths.agent, { force: true });
-    const failed = await trashAll([...apps, ...paths.data], fs, trashItem);
+    const failed: string[] = [];
+    await fs.promises.rm(paths.agent, { force: true }).catch(() => failed.push(paths.agent));
+    failed.push(...(await trashAll([...apps, ...paths.data], fs, trashItem)));
     // The old relay's vault key, and the key with which the old app's shell encrypted.
     for (const service of [LEGACY_LABEL, `${LEGACY_NAME} Safe Storage`]) {
       await exec('/usr/bin/security', ['delete-generic-password', '-s', service]);
@@ -109,31 +109,29 @@ function macInstall({ fs, exec, trashItem, home, uid, runningProgram }: System):
 }
 
 function windowsInstall({ fs, exec, trashItem, home, env, runningProgram }: System): LegacyInstall {
-  const { dir, exe, uninstaller, data, serviceState } = legacyPaths.win32(home, env);
+  const { dir, exe, data, serviceState } = legacyPaths.win32(home, env);
   // The running app must not remove itself.
   const isRunning = holds(dir, win32.sep, runningProgram);
   const hasApp = () => !isRunning && fs.existsSync(exe);
 
   async function find() {
     const app = hasApp();
-    const service = (await exec('sc.exe', ['query', LEGACY_WINDOWS_SERVICE])).code === 0;
+    const service = (await exec(windowsProgram('sc.exe'), ['query', LEGACY_WINDOWS_SERVICE])).code === 0;
     return { found: app || service, apps: app ? [dir] : [], service };
   }
 
   async function remove() {
     if (!isRunning) {
-      await exec('taskkill.exe', ['/F', '/T', '/IM', `${LEGACY_NAME}.exe`]);
-      const { stdout } = await exec('reg.exe', ['query', RUN_KEY]);
-      for (const name of legacyRunValues(stdout, dir)) await exec('reg.exe', ['delete', RUN_KEY, '/v', name, '/f']);
+      await exec(windowsProgram('taskkill.exe'), ['/F', '/T', '/IM', `${LEGACY_NAME}.exe`]);
+      const reg = windowsProgram('reg.exe');
+      const { stdout } = await exec(reg, ['query', RUN_KEY]);
+      for (const name of legacyRunValues(stdout, dir)) await exec(reg, ['delete', RUN_KEY, '/v', name, '/f']);
     }
     const failed = await trashAll(data, fs, trashItem);
-    const { code } = await runElevated(exec, windowsLegacyScript(isRunning ? undefined : uninstaller, serviceState));
-    if (isRunning) {
-      // The folder is in use, so it is never the user's to delete.
-      if (code !== 0) failed.push(serviceState);
-    } else if (code !== 0 || hasApp()) {
-      failed.push(dir);
-    }
+    const { code } = await runElevated(exec, windowsLegacyScript({ withApp: !isRunning }));
+    // The running app's folder is never the user's to delete.
+    if (!isRunning && (code !== 0 || hasApp())) failed.push(dir);
+    if (fs.existsSync(serviceState)) failed.push(serviceState);
     return { failed };
   }
 
@@ -169,22 +167,31 @@ export function legacyRunValues(output: string, dir: string): string[] {
 }
 
 /**
- * Removes the old service, the old app where an uninstaller is given, and the service's state. The paths come from this
- * user's environment, so an administrator's script takes them only from below the system's own folders.
+ * Removes the old service, its state and, when it isn't the running one, the old app. Old releases left the state's
+ * folder open to all users, so it is closed first; links and others' folders in it are never followed.
  */
-export function windowsLegacyScript(uninstaller: string | undefined, serviceState: string): string {
+export function windowsLegacyScript({ withApp }: { withApp: boolean }): string {
   return `$ErrorActionPreference = 'Continue'
-$uninstaller = ${quoted(uninstaller ?? '')}
-$state = ${quoted(serviceState)}
-function Test-Inside($path, $folder) {
-  $root = [Environment]::GetFolderPath($folder)
-  return $root -and [IO.Path]::GetFullPath($path).StartsWith("$root\\", [StringComparison]::OrdinalIgnoreCase)
+${DEFINE_MACHINE}${DEFINE_OWNERSHIP}
+function Remove-Folder($path) {
+  foreach ($item in Get-ChildItem -LiteralPath $path -Force) {
+    if (-not $item.PSIsContainer) { Remove-Item -LiteralPath $item.FullName -Force }
+    elseif (Test-Own $item) { Remove-Folder $item.FullName }
+    else { [IO.Directory]::Delete($item.FullName) }
+  }
+  [IO.Directory]::Delete($path)
 }
-if (-not (Test-Inside $state CommonApplicationData)) { exit 1 }
-if ($uninstaller -and -not (Test-Inside $uninstaller ProgramFiles)) { exit 1 }
-${REMOVE_LEGACY_SERVICE}
-if ($uninstaller -and (Test-Path -LiteralPath $uninstaller)) { Start-Process $uninstaller -ArgumentList '/S' -Wait }
-if (Test-Path -LiteralPath $state) { Remove-Item -LiteralPath $state -Recurse -Force }
+${REMOVE_LEGACY_SERVICE}${withApp ? UNINSTALL_APP : ''}
+$state = Get-Item -LiteralPath (Join-Path (Get-ProgramData) '${LEGACY_NAME}') -Force -ErrorAction SilentlyContinue
+if ($state -and (Test-Own $state)) {
+  try { [IO.Directory]::SetAccessControl($state.FullName, (New-FolderAccess '')) } catch { exit 0 }
+  Remove-Folder $state.FullName
+}
 exit 0
 `;
 }
+
+const UNINSTALL_APP = String.raw`
+$uninstaller = Join-Path (Get-MachineFolder 'Windows\CurrentVersion' 'ProgramFilesDir') '${LEGACY_NAME}\Uninstall ${LEGACY_NAME}.exe'
+if (Test-Path -LiteralPath $uninstaller) { Start-Process $uninstaller -ArgumentList '/S' -Wait }
+`;

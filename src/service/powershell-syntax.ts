@@ -19,11 +19,15 @@ export function scriptsIn(args: readonly string[]): string[] {
   return inner ? [script, decode(inner)] : [script];
 }
 
-/** Fails for a command line whose scripts PowerShell could not read. */
+/** Fails for a command line whose scripts PowerShell could not read, or that start a program by its bare name. */
 export async function checkSyntax(args: readonly string[]): Promise<void> {
   parser ??= loadParser();
   for (const script of scriptsIn(args)) {
     const tree = (await parser).parse(script);
     if (!tree || tree.rootNode.hasError) throw new Error(`PowerShell could not read this:\n${script}`);
+    const words = (type: string) => tree.rootNode.descendantsOfType(type).map((node) => node?.text ?? '');
+    const programs = words('command_name').filter((name) => !/^[A-Z][a-z]+-\w+$/.test(name));
+    programs.push(...words('generic_token').filter((word) => word.endsWith('.exe')));
+    if (programs.length) throw new Error(`Without their full paths: ${programs}`);
   }
 }

@@ -4,6 +4,7 @@ import { type ChildProcess, spawn as spawnProcess } from 'node:child_process';
 import { join } from 'node:path';
 import { quoted } from '../../service/powershell';
 import type { Run } from '../../service/run';
+import { POWERSHELL } from '../../service/windows-programs';
 import type { Logger } from '../../shared/log';
 import type { RelayPaths } from '../../shared/paths';
 import { errorReason } from '../error-reason';
@@ -52,7 +53,7 @@ export function userProcess(options: UserProcessOptions & System): ServiceContro
     // Windows may have given the number to another program since.
     const relay = `Get-Process -Id ${pid} -ErrorAction SilentlyContinue | Where-Object Path -eq ${quoted(files.node)}`;
     const script = `$ErrorActionPreference = 'Stop'; $relay = ${relay}; ${command}`;
-    return (await exec('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', script])).code;
+    return (await exec(POWERSHELL, ['-NoProfile', '-NonInteractive', '-Command', script])).code;
   }
 
   async function isRunning(): Promise<boolean> {

@@ -1,4 +1,5 @@
-// PowerShell scripts that run as administrator. They never redirect a program's error output: under 'Stop', Windows
+// PowerShell scripts that run as administrator. They trust nothing that a user can set or make: folders and programs
+// are named by the system, not by the environment. They never redirect a program's error output: under 'Stop', Windows
 // PowerShell takes its first line for a failure.
 import { quoted } from '../../service/powershell';
 import { LEGACY_WINDOWS_SERVICE, WINDOWS_SERVICE } from './definitions';
@@ -7,9 +8,40 @@ import { LEGACY_WINDOWS_SERVICE, WINDOWS_SERVICE } from './definitions';
 export const REMOVE_LEGACY_SERVICE = `
 $old = Get-Service ${LEGACY_WINDOWS_SERVICE} -ErrorAction SilentlyContinue
 if ($old) {
-  sc.exe stop ${LEGACY_WINDOWS_SERVICE} | Out-Null
+  & $sc stop ${LEGACY_WINDOWS_SERVICE} | Out-Null
   try { $old.WaitForStatus('Stopped', '00:00:30') } catch { }
-  sc.exe delete ${LEGACY_WINDOWS_SERVICE} | Out-Null
+  & $sc delete ${LEGACY_WINDOWS_SERVICE} | Out-Null
+}
+`;
+
+/** The machine's folders are read as they are registered, where only the drive is a variable. */
+export const DEFINE_MACHINE = String.raw`
+$sc = Join-Path ([Environment]::SystemDirectory) 'sc.exe'
+function Get-MachineFolder($key, $name) {
+  $values = [Microsoft.Win32.Registry]::LocalMachine.OpenSubKey("SOFTWARE\Microsoft\$key")
+  $drive = [Environment]::SystemDirectory.Substring(0, 2)
+  $folder = $values.GetValue($name, '', 'DoNotExpandEnvironmentNames') -replace '%SystemDrive%', $drive
+  if ($folder -notmatch '^[a-z]:\\[^%]+$') { throw "No $name" }
+  return $folder
+}
+function Get-ProgramData { Get-MachineFolder 'Windows NT\CurrentVersion\ProfileList' 'ProgramData' }
+`;
+
+/**
+ * Any user can create folders and links under the machine's program data. What belongs to the system (S-1-5-18) or the
+ * administrators (S-1-5-32-544) and is no link was made by an installer. Only these two may open a closed folder.
+ */
+export const DEFINE_OWNERSHIP = `
+function Test-Own($item) {
+  if ($item.Attributes -band [IO.FileAttributes]::ReparsePoint) { return $false }
+  try { $owner = $item.GetAccessControl('Owner').GetOwner([Security.Principal.SecurityIdentifier]).Value }
+  catch { return $false }
+  return $owner -in 'S-1-5-18', 'S-1-5-32-544'
+}
+function New-FolderAccess($more) {
+  $access = New-Object Security.AccessControl.DirectorySecurity
+  $access.SetSecurityDescriptorSddlForm("O:BAD:P(A;OICI;FA;;;SY)(A;OICI;FA;;;BA)$more", 'Owner, Access')
+  return $access
 }
 `;
 
@@ -34,63 +66,72 @@ function Invoke-Checked($program, $arguments) {
 `;
 
 /**
- * Any user can create folders under the machine's program data. So whatever lies there already is kept only when it
- * belongs to the system (S-1-5-18) or the administrators (S-1-5-32-544) and is no link; else it is moved aside.
- * Accounts are given by number, since Windows translates their names.
+ * What lies already where the relay keeps its things is kept only when an installer made it; else it is moved aside. A
+ * new folder is closed from its first moment on, and is looked at once more, since somebody else may have been quicker.
  */
 const DEFINE_PROTECTION = `
 function Test-Kept($path) {
   $item = Get-Item -LiteralPath $path -Force -ErrorAction SilentlyContinue
   if (-not $item) { return $false }
-  if (-not ($item.Attributes -band [IO.FileAttributes]::ReparsePoint)) {
-    $owner = (Get-Acl -LiteralPath $path).GetOwner([Security.Principal.SecurityIdentifier]).Value
-    if ($owner -in 'S-1-5-18', 'S-1-5-32-544') { return $true }
-  }
+  if (Test-Own $item) { return $true }
   Rename-Item -LiteralPath $path -NewName "$($item.Name).$([guid]::NewGuid())"
   return $false
 }
-function Set-Access($path, $grants) {
-  Invoke-Checked icacls @($path, '/setowner', '*S-1-5-32-544')
-  Invoke-Checked icacls @($path, '/reset')
-  Invoke-Checked icacls (@($path, '/inheritance:r', '/grant:r') + $grants)
+function Protect-Folder($path, $more) {
+  $access = New-FolderAccess $more
+  if (-not (Test-Kept $path)) {
+    [IO.Directory]::CreateDirectory($path, $access) | Out-Null
+    if (-not (Test-Kept $path)) { throw "$path was taken" }
+  }
+  [IO.Directory]::SetAccessControl($path, $access)
 }
-function Protect-Folder($path, $grants) {
-  if (-not (Test-Kept $path)) { New-Item -Path $path -ItemType Directory | Out-Null }
-  Set-Access $path (@('*S-1-5-18:(OI)(CI)F', '*S-1-5-32-544:(OI)(CI)F') + $grants)
+function Get-Sid($name) {
+  (New-Object Security.Principal.NTAccount $name).Translate([Security.Principal.SecurityIdentifier]).Value
 }
+`;
+
+/** The user restarts the relay after an update without a prompt. Who may change a service's program could become the system. */
+const GRANT_RESTART = String.raw`
+  $access = (-join (& $sc sdshow $service)).Trim()
+  if (-not ($access -match '^(D:[^(]*(?:\([^)]*\))+)(.*)$')) { throw 'Unknown access list' }
+  Invoke-Checked $sc @('sdset', $service, "$($Matches[1])(A;;RPWP;;;$reader)$($Matches[2])")
 `;
 
 /**
  * Ends with an exit code other than 0 when any step failed, and then leaves no service behind: it would start at the
  * next boot, perhaps with the system's own rights. The folder above the others gets its access first, so that nothing
- * below it is open to all users even for a moment.
+ * below it is open to all users even for a moment. In the access lists 0x1200a9 is to read and run, 0x1301bf to change.
  */
 export function installScript(wrapper: string, user: string): string {
-  return `$ErrorActionPreference = 'Stop'
+  return String.raw`$ErrorActionPreference = 'Stop'
 $service = '${WINDOWS_SERVICE}'
-$account = "NT SERVICE\\$service"
+$account = "NT SERVICE\$service"
 $wrapper = ${quoted(wrapper)}
 $user = ${quoted(user)}
-$base = Join-Path $env:ProgramData 'Radadaz Ozoraro'
+${DEFINE_MACHINE}${DEFINE_OWNERSHIP}${DEFINE_REMOVE_RELAY}${DEFINE_INVOKE_CHECKED}${DEFINE_PROTECTION}
+$reader = Get-Sid $user
+$base = Join-Path (Get-ProgramData) 'Radadaz Ozoraro'
 $state = Join-Path $base 'relay'
-$logs = Join-Path $base 'logs'
 $key = Join-Path $state 'ipc.key'
-${DEFINE_REMOVE_RELAY}${DEFINE_INVOKE_CHECKED}${DEFINE_PROTECTION}
 try {
   ${REMOVE_LEGACY_SERVICE}
   Remove-Relay
-  Protect-Folder $base '*S-1-5-32-545:RX'
+  Protect-Folder $base '(A;;0x1200a9;;;BU)'
   Invoke-Checked $wrapper install
-  Invoke-Checked sc.exe @('config', $service, 'obj=', $account)
-  Invoke-Checked sc.exe @('sidtype', $service, 'unrestricted')
-  Protect-Folder $state "\${account}:(OI)(CI)M"
-  Protect-Folder $logs @("\${account}:(OI)(CI)M", "\${user}:(OI)(CI)R")
+  Invoke-Checked $sc @('config', $service, 'obj=', $account)
+  Invoke-Checked $sc @('sidtype', $service, 'unrestricted')
+  ${GRANT_RESTART}
+  $relay = Get-Sid $account
+  Protect-Folder $state "(A;OICI;0x1301bf;;;$relay)"
+  Protect-Folder (Join-Path $base 'logs') "(A;OICI;0x1301bf;;;$relay)(A;OICI;FR;;;$reader)"
   if (-not (Test-Kept $key)) {
     $bytes = New-Object byte[] 32
     [Security.Cryptography.RandomNumberGenerator]::Create().GetBytes($bytes)
     [IO.File]::WriteAllBytes($key, $bytes)
   }
-  Set-Access $key @('*S-1-5-18:F', '*S-1-5-32-544:F', "\${account}:R", "\${user}:R")
+  $access = New-Object Security.AccessControl.FileSecurity
+  $access.SetSecurityDescriptorSddlForm("O:BAD:P(A;;FA;;;SY)(A;;FA;;;BA)(A;;FR;;;$relay)(A;;FR;;;$reader)", 'Owner, Access')
+  [IO.File]::SetAccessControl($key, $access)
   Start-Service $service
 } catch {
   Remove-Relay

@@ -26,7 +26,7 @@ test('the exit code of the elevated script comes back, and a refused prompt stop
   await control.uninstall();
   const command = commands()[0]?.at(-1);
   expect(command).toMatch(
-    /^\$ErrorActionPreference = 'Stop'; \$process = Start-Process powershell\.exe -Verb RunAs -Wait/,
+    /^\$ErrorActionPreference = 'Stop'; \$process = Start-Process \(\$PSHOME \+ '\\powershell\.exe'\) -Verb RunAs -Wait/,
   );
   expect(command).toMatch(/exit \$process\.ExitCode$/);
 });
@@ -45,15 +45,30 @@ test('the install script ignores no program but those that remove old services',
   const { control, calls } = fixture();
   await control.install();
   const lines = (calls[0]?.elevated ?? '').split('\n').map((line) => line.trim());
-  const unchecked = lines.filter((line) => /^(&|sc\.exe|icacls)/.test(line));
+  const unchecked = lines.filter((line) => line.startsWith('&'));
   expect(unchecked).toEqual([
     '& $wrapper stop | Out-Null',
     '& $wrapper uninstall | Out-Null',
     '& $program $arguments | Out-Null', // its exit code is checked in the next line
-    'sc.exe stop DormeloHome | Out-Null',
-    'sc.exe delete DormeloHome | Out-Null',
+    '& $sc stop DormeloHome | Out-Null',
+    '& $sc delete DormeloHome | Out-Null',
   ]);
   expect(lines[lines.indexOf('& $program $arguments | Out-Null') + 1]).toMatch(/^if \(\$LASTEXITCODE -ne 0\) { throw/);
+});
+
+test('the installing user may start and stop the service, besides what others may', async () => {
+  const { control, calls } = fixture();
+  await control.install();
+  const script = calls[0]?.elevated ?? '';
+  const [, pattern = ''] = /-match '([^']+)'/.exec(script) ?? [];
+  const [, given = ''] = /'sdset', \$service, "([^"]+)"/.exec(script) ?? [];
+
+  const others = 'D:(A;;CCLCSWRPWPDTLOCRRC;;;SY)(A;;CCLCSWLOCRRC;;;IU)';
+  const audit = 'S:(AU;FA;CCDCLCSWRPWPDTLOCRSDRCWDWO;;;WD)';
+  const matches = new RegExp(pattern).exec(`${others}${audit}`);
+  expect(given.replace(/\$\(\$Matches\[(\d)\]\)/g, (_text, index) => matches?.[index] ?? '')).toBe(
+    `${others}(A;;RPWP;;;$reader)${audit}`,
+  );
 });
 
 test('the service manager knows whether the service is installed', async () => {

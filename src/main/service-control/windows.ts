@@ -1,5 +1,6 @@
 // The relay as a Windows service: it runs under an account of its own, also while nobody is signed in.
 import type { Run } from '../../service/run';
+import { POWERSHELL, windowsProgram } from '../../service/windows-programs';
 import { runElevated } from '../elevated';
 import { type ServiceControl, type ServicePaths, serviceError, WINDOWS_SERVICE } from './definitions';
 import { installScript, uninstallScript } from './windows-scripts';
@@ -14,7 +15,7 @@ interface WindowsServiceOptions {
 const RESTART_TIMEOUT_MS = 60_000;
 
 export function windowsService({ files: { host = '' }, exec, user }: WindowsServiceOptions): ServiceControl {
-  const isInstalled = async () => (await exec('sc.exe', ['query', WINDOWS_SERVICE])).code === 0;
+  const isInstalled = async () => (await exec(windowsProgram('sc.exe'), ['query', WINDOWS_SERVICE])).code === 0;
   return {
     kind: 'windows-service',
     isInstalled,
@@ -29,7 +30,7 @@ export function windowsService({ files: { host = '' }, exec, user }: WindowsServ
     async reset() {
       if (!(await isInstalled())) return;
       const restart = `Restart-Service ${WINDOWS_SERVICE} -Force -ErrorAction Stop`;
-      const { code } = await exec('powershell.exe', ['-NoProfile', '-Command', restart], {
+      const { code } = await exec(POWERSHELL, ['-NoProfile', '-Command', restart], {
         timeoutMs: RESTART_TIMEOUT_MS,
       });
       if (code !== 0) throw serviceError(`The service did not restart (${code})`, 'common.didNotWork');

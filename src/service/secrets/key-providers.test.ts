@@ -83,7 +83,7 @@ describe('DPAPI', () => {
     await checkSyntax(args);
     const [script] = scriptsIn(args);
     expect([command, ...args.slice(0, -1)]).toEqual([
-      'powershell.exe',
+      String.raw`C:\Windows\System32\WindowsPowerShell\v1.0\powershell.exe`,
       '-NoProfile',
       '-NonInteractive',
       '-EncodedCommand',

@@ -4,6 +4,7 @@ import { type RelayPaths, relayPaths } from '../../shared/paths';
 import { writeFileAtomically } from '../atomic-file';
 import { encodeScript } from '../powershell';
 import { type Run, run } from '../run';
+import { POWERSHELL } from '../windows-programs';
 
 /** Knows where the key lives that encrypts the relay's vault. */
 export interface KeyProvider {
@@ -103,7 +104,7 @@ export function dpapiKeyProvider({ file, exec = run }: { file: string; exec?: Ru
   async function dpapi(mode: 'protect' | 'unprotect', data: Buffer): Promise<Buffer> {
     const args = ['-NoProfile', '-NonInteractive', '-EncodedCommand', encodeScript(DPAPI_SCRIPT)];
     const input = `${mode}\n${data.toString('base64')}\n`;
-    const { code, stdout } = await exec('powershell.exe', args, { input });
+    const { code, stdout } = await exec(POWERSHELL, args, { input });
     if (code !== 0) throw new Error(`DPAPI ${mode} failed`);
     return decode(stdout);
   }

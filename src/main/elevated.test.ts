@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { runElevated } from './elevated';
+import { fakeRun } from './fake-run';
+import { windowsLegacyScript } from './legacy-cleanup';
+import { installScript, uninstallScript } from './service-control/windows-scripts';
+
+const LONGEST_PATH = `C:\\${"Ann's ".repeat(42)}\\relay.exe`;
+const LONGEST_USER = `${'D'.repeat(15)}\\${"'".repeat(256)}`;
+
+test.each([
+  ['installs the relay', installScript(LONGEST_PATH, LONGEST_USER)],
+  ['removes the relay', uninstallScript(LONGEST_PATH)],
+  ['removes the old app', windowsLegacyScript({ withApp: true })],
+])('the script that %s fits on a command line and reads nothing that a user can set', async (_title, script) => {
+  const { exec, calls, commands } = fakeRun();
+  await runElevated(exec, script);
+  expect(commands()[0]?.join(' ').length).toBeLessThan(30_000);
+  // Also the system's own names for folders can follow a variable.
+  expect(calls[0]?.elevated?.match(/\$env:\w+|GetFolderPath|::ExpandEnv\w+/gi)).toEqual(['$env:PSModulePath']);
+});
