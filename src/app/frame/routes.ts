@@ -64,11 +64,15 @@ export const appRoutes: Route[] = [
 
 /** Pages that only the desktop has. */
 export const desktopRoutes: Route[] = [
-  { path: '/camera-sharing/', name: 'camera-sharing', component: PlaceholderPage },
-  { path: '/ip-camera/add/', name: 'ip-camera-add', component: PlaceholderPage },
-  { path: '/ip-camera/:id/edit/', name: 'ip-camera-edit', component: PlaceholderPage },
-  { path: '/diagnostics/', name: 'diagnostics', component: PlaceholderPage },
-  { path: '/diagnostics/logs/', name: 'desktop-logs', component: PlaceholderPage },
+  { path: '/camera-sharing/', name: 'camera-sharing', ...lazy(() => import('../pages/relay/CameraSharingPage.vue')) },
+  { path: '/ip-camera/add/', name: 'ip-camera-add', ...lazy(() => import('../pages/relay/IpCameraAddPage.vue')) },
+  {
+    path: '/ip-camera/:id/edit/',
+    name: 'ip-camera-edit',
+    ...lazy(() => import('../pages/relay/IpCameraEditPage.vue')),
+  },
+  { path: '/diagnostics/', name: 'diagnostics', ...lazy(() => import('../pages/relay/DiagnosticsPage.vue')) },
+  { path: '/diagnostics/logs/', name: 'desktop-logs', ...lazy(() => import('../pages/relay/LogsPage.vue')) },
 ];
 
 /** Adds the routes that the table lacks, before one that would catch everything. Answers the same table. */

@@ -25,6 +25,12 @@ export function installAppHeaders(instance: AxiosInstance = httpClient, base = a
   });
 }
 
+/** What the server says to people about a request that it has refused. */
+export function serverMessage(error: unknown): string | undefined {
+  const message: unknown = isAxiosError(error) ? error.response?.data?.message : undefined;
+  return message ? String(message) : undefined;
+}
+
 /** A failed request for the log: never its headers or its body, which hold tokens and names. */
 export function describeFailure(error: unknown): string {
   const text = error instanceof Error ? error.message : String(error);

@@ -1,11 +1,21 @@
-import type { RelayCameraStatus } from '../../shared/relay-status';
+import type { RelayCameraStatus, RelayMethod, RelayParams, RelayResult } from '../../shared/relay-status';
 import { getDesktopBridge } from '../platform/bridge';
 
+type Bridge = ReturnType<typeof getDesktopBridge>;
+export type Relay = NonNullable<Bridge>['relay'];
+
+/** Asks this computer's relay service. A failure's message is for people. */
+export async function callRelay<Name extends RelayMethod>(
+  method: Name,
+  params?: RelayParams<Name>,
+  relay: Pick<Relay, 'call'> | undefined = getDesktopBridge()?.relay,
+): Promise<RelayResult<Name>> {
+  if (!relay) throw new Error();
+  return (await relay.call(method, params)) as RelayResult<Name>;
+}
+
 /** As what this computer's relay service lists the camera. */
-async function findRelayCamera(
-  cameraId: string,
-  bridge: ReturnType<typeof getDesktopBridge>,
-): Promise<RelayCameraStatus | undefined> {
+async function findRelayCamera(cameraId: string, bridge: Bridge): Promise<RelayCameraStatus | undefined> {
   try {
     return (await bridge?.relay?.status?.())?.cameras?.find(({ id }) => id === cameraId);
   } catch {
@@ -23,8 +33,7 @@ export async function saveTapoPassword(
   bridge = getDesktopBridge(),
 ): Promise<{ result: 'saved' | 'refused' | 'error'; message?: string }> {
   try {
-    if (!bridge) return { result: 'error' };
-    await bridge.relay.call('setTapoPassword', { camera: cameraId, password });
+    await callRelay('setTapoPassword', { camera: cameraId, password }, bridge?.relay);
     return { result: 'saved' };
   } catch (error) {
     const camera = await findRelayCamera(cameraId, bridge);

@@ -19,6 +19,8 @@ export const useCamerasStore = defineStore('cameras', {
     /** Of the Wi-Fi cameras those that can be watched now. */
     relayedCameras: {} as api.CameraMap,
     ipCameras: {} as api.CameraMap,
+    /** Null until they were asked for; false while an empty list means only that they could not be loaded. */
+    ipCamerasKnown: null as boolean | null,
     /** What this computer's relay service last said, while a page watches it. */
     localRelay: null as RelayStatus | null,
     /** Asks the Cameras page for its form for a new camera. */
@@ -46,9 +48,10 @@ export const useCamerasStore = defineStore('cameras', {
       const isCurrent = followSession();
       const ipCameras = await api.fetchIpCameras({ token }).catch((error: unknown) => {
         console.log('Error fetching IP cameras:', describeFailure(error));
-        return {};
       });
-      if (isCurrent()) this._setIpCameras(ipCameras);
+      if (!isCurrent()) return;
+      this.ipCamerasKnown = Boolean(ipCameras);
+      this._setIpCameras(ipCameras ?? {});
     },
 
     async createCamera(camera: {

@@ -12,6 +12,15 @@ export function isValidName(value: unknown): boolean {
   return characters.some((character) => /\p{L}/u.test(character)) && digits * 2 <= characters.length;
 }
 
+export const CAMERA_NAME_MAX = 64;
+
+/** Why a camera can't be called that. */
+export function cameraNameFault(name: string): 'length' | 'letters' | undefined {
+  const { length } = name.trim();
+  if (length < 1 || length > CAMERA_NAME_MAX) return 'length';
+  return isValidName(name) ? undefined : 'letters';
+}
+
 export const isStrongPassword = (value: unknown): boolean =>
   typeof value === 'string' &&
   value.length >= PASSWORD_MIN_LENGTH &&
