@@ -50,7 +50,7 @@ export const appRoutes: Route[] = [
   { path: '/delete-account', name: 'delete-account', component: PlaceholderPage },
   { path: '/invite/user', name: 'invite-user', component: PlaceholderPage },
   { path: '/profile', name: 'profile', component: PlaceholderPage },
-  { path: '/legal', name: 'legal', component: PlaceholderPage },
+  { path: '/legal', name: 'legal', ...lazy(() => import('../pages/legal/LegalPage.vue')) },
   { path: '/settings', name: 'settings', component: PlaceholderPage },
   { path: '/settings/language', name: 'settings-language', component: PlaceholderPage },
   { path: '/settings/privacy-security', name: 'settings-privacy-security', component: PlaceholderPage },

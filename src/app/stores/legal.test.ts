@@ -83,9 +83,33 @@ test('accepts one document after the other, and asks again when a newer version 
   expect(requests.slice(3)).toEqual([ACCEPT, CHECK]);
   expect(store).toMatchObject({ required: ['terms', 'unknown', 'privacy'], acceptError: true });
 
+  // One without a record can't be shown, and so not be accepted: the server is asked what it means.
   accept = () => ({});
+  expect(await store.acceptRequired('token')).toBe(false);
+  expect(requests.slice(5)).toEqual([ACCEPT, ACCEPT, CHECK]);
+  expect(store).toMatchObject({ gateOpen: true, acceptError: true });
+  status = { data: { documents, required: [] } };
   expect(await store.acceptRequired('token')).toBe(true);
-  expect(store).toMatchObject({ required: ['unknown'], gateOpen: true, acceptError: false });
+  expect(store).toMatchObject({ gateOpen: false, acceptError: false, accepting: false });
+});
+
+test('a status from before an acceptance does not ask for it again', async () => {
+  const store = useLegalStore();
+  status = { data: { documents, required: ['terms'] } };
+  await store.check('token');
+  let answerLate = () => {};
+  const old = status;
+  const late = new Promise<Answer>((resolve) => {
+    answerLate = () => resolve(old);
+  });
+  const answers: (Answer | Promise<Answer>)[] = [late, { data: { documents, required: [] } }];
+  requests = answerRequests(httpClient, (name) => (name === CHECK ? answers.shift() : {}));
+  const check = store.check('token', { force: true });
+  expect(await store.acceptRequired('token')).toBe(true);
+  answerLate();
+  await check;
+  expect(store.gateOpen).toBe(false);
+  expect(requests).toEqual([CHECK, ACCEPT, CHECK]);
 });
 
 test('notices go at once, whether or not that can be recorded', async () => {

@@ -10,6 +10,15 @@ export const LEGAL_CHECK_INTERVAL_MS = 600_000;
 /** The check under way, and for whom. */
 let running: { token: string; check: Promise<void> } | undefined;
 let generation = 0;
+/** How many were recorded: a status that was asked for before the latest one knows nothing of it. */
+let acceptances = 0;
+
+async function recordAcceptance(token: string, document: LegalRecord): Promise<void> {
+  const { id, version } = document;
+  await postLegalAcceptance(token, id, version);
+  acceptances += 1;
+  Object.assign(document, { accepted: version, acceptedAt: new Date().toISOString() });
+}
 
 /** Turns false with the next reset or sign-out. */
 function followStore(): () => boolean {
@@ -53,9 +62,11 @@ export const useLegalStore = defineStore('legal', {
 
     async _check(token: string): Promise<void> {
       const isCurrent = followStore();
+      const before = acceptances;
       try {
         const { documents, required, notices } = await fetchLegalStatus(token);
         if (!isCurrent()) return;
+        if (before !== acceptances) return await this._check(token);
         this.documents = documents ?? [];
         this.required = required ?? [];
         this.notices = notices ?? [];
@@ -77,12 +88,16 @@ export const useLegalStore = defineStore('legal', {
       this.accepting = true;
       this.acceptError = false;
       try {
-        for (const { id, version } of this.requiredDocuments) {
-          await postLegalAcceptance(token, id, version);
+        for (const document of this.requiredDocuments) {
+          await recordAcceptance(token, document);
           if (!isCurrent()) return false;
-          this.required = this.required.filter((other) => other !== id);
+          this.required = this.required.filter((id) => id !== document.id);
         }
-        return true;
+        if (!this.gateOpen) return true;
+        // What is left has no record to show or to accept; perhaps the server knows more by now.
+        await this.check(token, { force: true });
+        if (isCurrent()) this.acceptError = this.gateOpen;
+        return !this.gateOpen;
       } catch (error) {
         console.warn('Legal acceptance failed:', describeFailure(error));
         if (!isCurrent()) return false;
@@ -100,8 +115,8 @@ export const useLegalStore = defineStore('legal', {
       const dismissed = this.noticeDocuments;
       this.notices = [];
       await Promise.all(
-        dismissed.map(({ id, version }) =>
-          postLegalAcceptance(token, id, version).catch((error: unknown) =>
+        dismissed.map((document) =>
+          recordAcceptance(token, document).catch((error: unknown) =>
             console.warn('Legal notice dismissal not recorded:', describeFailure(error)),
           ),
         ),

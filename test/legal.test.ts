@@ -1,0 +1,84 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { Services } from '../dev/services';
+import { type AppWindow, startAppWindow } from './support/app-window';
+
+const ACCEPT = 'POST /legal/accept';
+const TEXT = 'GET /legal/documents/*';
+
+let app: AppWindow;
+let services: Services;
+beforeAll(async () => {
+  app = await startAppWindow();
+  services = app.services;
+});
+afterAll(() => app?.end());
+afterEach(() => expect(app.faults.splice(0)).toEqual([]));
+beforeEach(() => services.reset());
+
+const byId = (id: string) => app.main.getByTestId(id);
+
+test('the gate stands until all is accepted, also when the server refuses one document', async () => {
+  services.set({ legal: { terms: 'required', privacy: 'required' } });
+  await app.signIn();
+  await byId('legal-gate').waitFor();
+  await byId('legal-gate-read-terms').click();
+  await byId('legal-document-text').getByRole('heading', { level: 1 }).waitFor();
+  await app.main.keyboard.press('Escape');
+  await byId('legal-gate-reader').waitFor({ state: 'detached' });
+  expect(await byId('legal-gate-read-terms').evaluate((button) => button === document.activeElement)).toBe(true);
+
+  // Whatever is covered is out of the keyboard's reach.
+  for (let presses = 0; presses < 12; presses++) {
+    await app.main.keyboard.press('Tab');
+    expect(await app.main.evaluate(() => document.activeElement?.closest('.view, .panel'))).toBeNull();
+  }
+
+  const accepted = app.calls(ACCEPT).length;
+  services.fail(ACCEPT, { status: 500, times: 1 });
+  await byId('legal-gate-accept').click();
+  await byId('legal-gate-error').waitFor();
+  await byId('legal-gate-accept').click();
+  await byId('legal-gate').waitFor({ state: 'detached' });
+  expect(app.calls(ACCEPT)).toHaveLength(accepted + 3);
+});
+
+test('declining asks, then signs out; the account can be deleted instead', async () => {
+  services.set({ legal: { terms: 'required', privacy: 'accepted' } });
+  await app.signIn();
+  await byId('legal-gate-delete').click();
+  await app.current('delete-account').waitFor();
+  expect(await byId('legal-gate').count()).toBe(0);
+
+  await app.main.goBack();
+  await byId('legal-gate-decline').click();
+  await app.main.locator('.dialog.modal-in').getByText('Cancel').click();
+  await byId('legal-gate-decline').click();
+  services.set({ signIn: 'form' });
+  await app.main.locator('.dialog.modal-in').getByText('OK', { exact: true }).click();
+  await app.current('login').waitFor();
+  expect(await app.stored()).toEqual([]);
+});
+
+test('a change that is only announced can be read and put away; the app has its own text without a server', async () => {
+  services.set({ legal: { terms: 'accepted', privacy: 'notice' } });
+  services.fail(TEXT, { status: 503 });
+  await app.signIn({ app_language: 'de' });
+  const height = () =>
+    app.main.evaluate(() => document.documentElement.style.getPropertyValue('--dm-legal-notice-height'));
+  await byId('legal-notice').waitFor();
+  expect(await height()).toMatch(/^\d+px$/);
+  await byId('legal-notice').getByRole('button').first().click();
+  await byId('legal-translation').getByRole('heading', { level: 1 }).waitFor();
+  await byId('legal-gate-reader-close').click();
+  await byId('legal-notice-ok').click();
+  await byId('legal-notice').waitFor({ state: 'detached' });
+  expect(await height()).toBe('');
+
+  await app.main.locator('.desktop-sidebar-legal').click();
+  await expect.poll(() => byId('legal-accepted-privacy').textContent()).toMatch(/^Akzeptiert am [^(]+$/);
+  await byId('legal-item-terms').click();
+  const text = app.main.locator('.legal-sheet.modal-in .legal-translation');
+  await text.getByRole('heading', { level: 2 }).last().scrollIntoViewIfNeeded();
+  await app.main.keyboard.press('Escape');
+  await text.waitFor({ state: 'detached' });
+});
