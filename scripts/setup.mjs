@@ -1,4 +1,5 @@
-// Makes a fresh checkout ready: the dependencies, with --browser a Chromium, and with --turn a TURN server for the tests.
+// Makes a fresh checkout ready: the dependencies, with --browser a Chromium, with --turn a TURN server for the tests, and
+// with --night what the long trials listen and cut the network with.
 // Uses nothing but Node itself, since it runs before anything is installed.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
@@ -69,8 +70,14 @@ export function installChromium() {
 /** The relay server that a test sends a stream through. Without it, that test is skipped. */
 export const findTurnServer = () => findProgram(['turnserver']);
 
+/** The packages of the programs that `npm run night` needs. */
+const NIGHT_PROGRAMS = { pulseaudio: 'pulseaudio', pactl: 'pulseaudio-utils', iptables: 'iptables' };
+
 if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
   installDependencies();
   if (process.argv.includes('--browser')) installChromium();
   if (process.argv.includes('--turn') && !findTurnServer()) installPackage('coturn');
+  if (process.argv.includes('--night')) {
+    for (const [program, name] of Object.entries(NIGHT_PROGRAMS)) if (!findProgram([program])) installPackage(name);
+  }
 }

@@ -181,8 +181,15 @@ export function createDevice({
     },
     /** An undefined field is one that the camera lacks. */
     capabilities: (changes: State) => change('capabilities', changes),
-    sourceReconnecting: () => say('source-reconnecting'),
-    sourceRestored: () => say('source-restored'),
+    /** The relay service has lost the camera itself; its reports say so, too, until it is back. */
+    sourceReconnecting(): void {
+      Object.assign(states['link-quality'] ?? {}, { sourceStalled: true });
+      say('source-reconnecting');
+    },
+    sourceRestored(): void {
+      Object.assign(states['link-quality'] ?? {}, { sourceStalled: false });
+      say('source-restored');
+    },
     sourceStalled: (on: boolean) => change('link-quality', { sourceStalled: on }),
 
     stop(): void {

@@ -1,0 +1,134 @@
+// The camera's side ends, stands still, or says one thing and sends another.
+import { CAMERAS, type Stage, sleep } from '../stage';
+import { expectRinging, expectWaking } from '../verdicts';
+import { endVideo, paint, sendNoVideo } from './film';
+import { loss, type Trial, type Trials } from './trial';
+
+/** An alarm ends by itself after five minutes. */
+const ALARM_S = 280;
+
+/** Once more and once more, as long as the trial lasts. */
+async function repeat(everySeconds: number, act: () => unknown): Promise<never> {
+  for (;;) {
+    await act();
+    await sleep(everySeconds);
+  }
+}
+
+const ringsOn = (how: string, signal: NodeJS.Signals): Trial => ({
+  async run(stage) {
+    stage.signalCameras(signal);
+    await expectWaking(stage, { how });
+    await expectRinging(stage, ALARM_S, {
+      name: `${stage.name}: nobody comes`,
+      how: 'the alarm sounds for five minutes',
+    });
+  },
+});
+
+/** The camera films one frame now and then. */
+const fewFrames = (everySeconds: number): Trial =>
+  loss(
+    `the camera films one frame in ${everySeconds} s`,
+    async ({ cameras: { Nursery } }) => {
+      await Nursery.freeze(true);
+      void repeat(everySeconds, async () => {
+        await sleep(everySeconds);
+        await Nursery.freeze(false);
+        await sleep(0.07);
+        await Nursery.freeze(true);
+      });
+    },
+    { flickers: true, patience: 320 },
+  );
+
+const comesBack = (seconds: number): Trial => ({
+  async run(stage) {
+    await stage.cameras.Nursery.kill();
+    const since = Date.now();
+    void sleep(seconds).then(() => stage.film('Nursery'));
+    await expectWaking(stage, { how: `the camera is killed, and starts under the same id ${seconds} s later`, since });
+    while (!stage.moves('Nursery') && Date.now() < since + 90_000) await sleep(0.5);
+    await sleep(5);
+    const isKept = stage.moves('Nursery') && !stage.sound.isSounding;
+    await stage.report({
+      name: `${stage.name}: all is well again`,
+      how: 'its picture moves, and no alarm sounds on',
+      verdict: isKept ? 'kept' : 'BROKEN',
+      note: `dialogs: ${await stage.dialogs()}`,
+    });
+  },
+});
+
+/** The relay service has lost its Wi-Fi camera, repeats the last frame and says so. */
+async function loseSource({ films, cameras }: Stage): Promise<void> {
+  await paint(films.Crib, 'still');
+  cameras.Crib.sourceReconnecting();
+}
+
+export const cameraTrials: Trials = {
+  'camera-killed': ringsOn("SIGKILL for all processes of the camera's browser", 'SIGKILL'),
+  'camera-stopped': ringsOn("SIGSTOP for all processes of the camera's browser", 'SIGSTOP'),
+  'no-frames': loss('the camera films no more frames, the connection and its sound stay', ({ cameras }) =>
+    cameras.Nursery.freeze(true),
+  ),
+  'sound-only': loss('the camera goes on with its sound only (video track replaced by none)', ({ films }) =>
+    sendNoVideo(films.Nursery),
+  ),
+  'video-track-ended': loss("the camera's video track ends, its sound goes on", ({ films }) => endVideo(films.Nursery)),
+  'one-frame-in-20s': fewFrames(20),
+  'one-frame-in-100s': fewFrames(100),
+  'frozen-and-flapping': loss(
+    "the camera films no more frames, and the parent's socket breaks every minute",
+    async ({ cameras, services }) => {
+      await cameras.Nursery.freeze(true);
+      void repeat(60, () => services.dropSockets({ mode: 'parent' }));
+    },
+    { flickers: true, patience: 420 },
+  ),
+  'answers-lost': loss(
+    "the parent's socket breaks once; from then on the parent's answers never reach the camera",
+    ({ services }) => {
+      services.set({ lostSignals: { [CAMERAS.Nursery]: 'answer' } });
+      services.dropSockets({ mode: 'parent' });
+    },
+    { patience: 260 },
+  ),
+  'camera-back-after-3s': comesBack(3),
+  'camera-back-after-20s': comesBack(20),
+
+  'same-frame-and-the-relay-says-so': loss(
+    'a Wi-Fi camera is stuck: the relay repeats its last frame and reports sourceStalled',
+    async ({ films, cameras }) => {
+      await paint(films.Crib, 'still');
+      cameras.Crib.sourceStalled(true);
+    },
+    { watched: ['Crib'], from: 'since' },
+  ),
+  'relay-reconnects-in-vain': loss(
+    'a Wi-Fi camera restarts in a loop: the relay says reconnecting and restored every minute, no frame comes',
+    async ({ cameras: { Crib } }) => {
+      await Crib.freeze(true);
+      void repeat(20, async () => {
+        Crib.sourceReconnecting();
+        await sleep(40);
+        Crib.sourceRestored();
+      });
+    },
+    { watched: ['Crib'], patience: 420 },
+  ),
+  'wifi-camera-gone': loss(
+    'a Wi-Fi camera loses its power: the relay says reconnecting and repeats the last frame',
+    loseSource,
+    { watched: ['Crib'], from: 'since' },
+  ),
+  'wifi-camera-gone-one-reconnect': loss(
+    "the same, and 40 s later the parent's socket breaks once; the relay does not repeat its news",
+    async (stage) => {
+      await loseSource(stage);
+      await sleep(40);
+      stage.services.dropSockets({ mode: 'parent' });
+    },
+    { watched: ['Crib'], from: 'since', patience: 300 },
+  ),
+};

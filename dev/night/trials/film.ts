@@ -1,0 +1,71 @@
+// What a simulated camera can do to its picture, beyond freezing it.
+import type { Page } from 'playwright-core';
+import { readObjects } from '../../../test/support/live-objects';
+
+export type Scene = 'still' | 'black' | 'noise' | 'dark';
+
+/** From now on the camera films this, at its usual rate. */
+export const paint = (film: Page, scene: Scene): Promise<void> =>
+  film.evaluate((kind) => {
+    const { prototype } = CanvasRenderingContext2D;
+    // The camera draws a picture with its last text.
+    prototype.fillText = function (this: CanvasRenderingContext2D) {
+      const { width, height } = this.canvas;
+      if (kind === 'still') return;
+      if (kind === 'black') {
+        this.fillStyle = '#000';
+        this.fillRect(0, 0, width, height);
+        return;
+      }
+      const picture = this.createImageData(width, height);
+      const [base, spread] = kind === 'dark' ? [6, 5] : [20, 60];
+      for (let index = 0; index < picture.data.length; index += 4) {
+        const grey = base + Math.random() * spread;
+        picture.data.set([grey, grey, grey, 255], index);
+      }
+      this.putImageData(picture, 0, 0);
+    };
+  }, scene);
+
+/** The connections stay, with their sound. */
+export const sendNoVideo = (film: Page): Promise<void> =>
+  readObjects(film, 'RTCPeerConnection', (all: RTCPeerConnection[]) => {
+    for (const sender of all.flatMap((peer) => peer.getSenders())) {
+      if (sender.track?.kind === 'video') void sender.replaceTrack(null);
+    }
+  });
+
+export const endVideo = (film: Page): Promise<void> =>
+  readObjects(film, 'RTCPeerConnection', (all: RTCPeerConnection[]) => {
+    for (const { track } of all.flatMap((peer) => peer.getSenders())) if (track?.kind === 'video') track.stop();
+  });
+
+/** Also for later connections. */
+export const neverSendVideo = (film: Page): Promise<void> =>
+  film.evaluate(() => {
+    const { prototype } = RTCPeerConnection;
+    const { addTrack } = prototype;
+    prototype.addTrack = function (this: RTCPeerConnection, track, ...streams) {
+      const sender = addTrack.call(this, track, ...streams);
+      if (track.kind === 'video') void sender.replaceTrack(null);
+      return sender;
+    };
+  });
+
+/** As a phone does on a weak Wi-Fi: `divisor` makes the picture smaller and coarser. */
+export const coarsen = (film: Page, divisor: number): Promise<void> =>
+  film
+    .evaluate((by) => Object.assign(globalThis, { divisor: by }), divisor)
+    .then(() =>
+      readObjects(film, 'RTCPeerConnection', (all: RTCPeerConnection[]) => {
+        const { divisor: by } = globalThis as unknown as { divisor: number };
+        for (const sender of all.flatMap((peer) => peer.getSenders())) {
+          if (sender.track?.kind !== 'video') continue;
+          const settings = sender.getParameters();
+          for (const encoding of settings.encodings) {
+            Object.assign(encoding, { scaleResolutionDownBy: by, maxBitrate: 400_000 / by });
+          }
+          void sender.setParameters(settings);
+        }
+      }),
+    );

@@ -1,0 +1,86 @@
+// Whether the promise was kept: whatever takes a moving picture away, in time it is back by itself or the alarm sounds.
+import { inSeconds, type Name, type Stage, sleep } from './stage';
+
+const LIMIT_S = 150;
+/** A picture that stands for so long is lost. */
+const GAP_MS = 3_000;
+/** It is back when it was seen to move so often within six seconds. */
+const STEADY = { moves: 7, ms: 6_000 };
+
+export interface Waking {
+  how: string;
+  name?: string;
+  /** Of this camera; by default the first watched one. */
+  camera?: Name;
+  since?: number;
+  /** From when on the loss counts: the last new frame, or `since` for one that leaves the number of frames alone. */
+  from?: 'last frame' | 'since';
+  /** How long to wait, in seconds. */
+  patience?: number;
+  /** A picture that comes back for a moment is none. */
+  flickers?: boolean;
+}
+
+/** Finds the first pause of a picture, and when it moved steadily again. */
+function findLoss(moves: number[], since: number): { lostAt?: number; backAt?: number } {
+  const times = [since, ...moves.filter((at) => at > since - GAP_MS / 2)];
+  const last = times.findIndex((at, index) => (times[index + 1] ?? Date.now()) - at > GAP_MS);
+  if (last < 0) return {};
+  const later = times.slice(last + 1);
+  const isSteady = (start: number) =>
+    later.filter((at) => at >= start && at < start + STEADY.ms).length >= STEADY.moves;
+  return { lostAt: times[last], backAt: later.find(isSteady) };
+}
+
+/** Waits for the first beep or the picture, whatever comes first. */
+export async function expectWaking(stage: Stage, options: Waking): Promise<void> {
+  const { how, name, since = Date.now(), from = 'last frame', patience = 200, flickers = false } = options;
+  const { camera = stage.setting.watched?.[0] ?? 'Nursery' } = options;
+  const look = () => {
+    const found = from === 'since' ? { lostAt: since } : findLoss(stage.moved[camera] ?? [], since);
+    const soundAt = stage.sound.alarms.find((alarm) => alarm.from > since)?.from;
+    return { ...found, soundAt };
+  };
+  const isOver = ({ backAt, soundAt }: ReturnType<typeof look>) => soundAt || (backAt && !flickers);
+  while (!isOver(look()) && Date.now() < since + patience * 1_000) await sleep(0.25);
+
+  const { lostAt, backAt, soundAt } = look();
+  const start = lostAt ?? since;
+  const sound = soundAt && inSeconds(soundAt - start);
+  const back = backAt && !flickers ? inSeconds(backAt - start) : undefined;
+  const hasStayed = lostAt === undefined && !soundAt;
+  const isKept = hasStayed || Math.min(sound ?? Number.POSITIVE_INFINITY, back ?? Number.POSITIVE_INFINITY) <= LIMIT_S;
+  const note = hasStayed ? 'the picture stayed' : isKept ? undefined : `watched for ${inSeconds(Date.now() - start)} s`;
+  await stage.report({ name, how, back, sound, verdict: isKept ? 'kept' : 'BROKEN', note });
+}
+
+/** The alarm sounds now, and must go on until the parent acts. */
+export async function expectRinging(stage: Stage, seconds: number, { name, how }: { name: string; how: string }) {
+  const end = Date.now() + seconds * 1_000;
+  while (stage.sound.isSounding && Date.now() < end) await sleep(0.5);
+  if (stage.sound.isSounding) return stage.report({ name, how, verdict: 'kept' });
+  const { from = 0, to = 0 } = stage.sound.alarms.at(-1) ?? {};
+  await stage.report({ name, how, verdict: 'BROKEN', note: `silent after ${inSeconds(to - from)} s of alarm` });
+}
+
+/** Nobody may be woken from `since` on. */
+export async function expectCalm(
+  stage: Stage,
+  seconds: number,
+  { how, name, since = Date.now() }: { how: string; name?: string; since?: number },
+): Promise<void> {
+  await sleep(seconds);
+  const alarms = stage.sound.alarms.filter(({ from }) => from > since);
+  const sound = alarms[0] && inSeconds(alarms[0].from - since);
+  const note = alarms.length ? `${alarms.length} alarms in ${seconds} s` : `for ${seconds} s`;
+  await stage.report({ name, how, sound, verdict: alarms.length ? 'FALSE ALARM' : 'calm', note });
+}
+
+/** A silence that is meant: the parent has ended the watching himself, or the camera was off all the time. */
+export async function expectSilence(stage: Stage, seconds: number, { how, why }: { how: string; why: string }) {
+  const since = Date.now();
+  await sleep(seconds);
+  const alarm = stage.sound.alarms.find(({ from }) => from > since);
+  if (!alarm) return stage.report({ how, verdict: 'as it should be', note: why });
+  await stage.report({ how, sound: inSeconds(alarm.from - since), verdict: 'FALSE ALARM', note: why });
+}
