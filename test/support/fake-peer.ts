@@ -15,7 +15,10 @@ export class FakePeer implements Pick<Peer, keyof Peer> {
   /** Whether new pictures come. */
   filming = true;
   frames = 0;
-  readonly connection = Object.assign(new EventTarget(), { getSenders: () => [] }) as unknown as RTCPeerConnection;
+  readonly connection = Object.assign(new EventTarget(), {
+    getSenders: () => [],
+    getStats: async () => new Map(),
+  }) as unknown as RTCPeerConnection;
   readonly signals: Signal[] = [];
   readonly sent: { type: string; [field: string]: unknown }[] = [];
   readonly streams: unknown[] = [];

@@ -113,27 +113,40 @@ test.each([
   [100, 5_000, true],
   [600, 480_000, true],
   [30 * 86_400, 2 ** 31 - 1, false],
-])('a token with %d s left is renewed after %d ms', async (seconds, delay, refreshes) => {
-  const emitter = Object.assign(new EventEmitter(), { connect: () => {}, disconnect: () => emitter });
-  watchSocketSession(emitter as unknown as Socket, {
-    getToken: () => token,
-    refreshToken: async () => {
-      events.push('refresh');
-      throw new Error('offline');
-    },
-    onReconnect: () => events.push('reconnect'),
-  });
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
-  vi.setSystemTime(Math.ceil(Date.now() / 1000) * 1000);
-  for (const endless of [tokenFor(), 'no token']) {
-    token = endless;
+])(
+  'a socket whose token has %d s left is renewed after %d ms, as soon as there is a new token',
+  async (seconds, delay, refreshes) => {
+    const emitter = Object.assign(new EventEmitter(), {
+      connected: true,
+      connect: () => {},
+      disconnect: () => emitter,
+    });
+    let isOffline = refreshes;
+    watchSocketSession(emitter as unknown as Socket, {
+      getToken: () => token,
+      refreshToken: async () => {
+        events.push('refresh');
+        if (isOffline) throw new Error('offline');
+        token = tokenFor(3_600);
+      },
+      onReconnect: () => events.push('reconnect'),
+    });
+    vi.spyOn(console, 'warn').mockImplementation(() => {});
+    vi.setSystemTime(Math.ceil(Date.now() / 1000) * 1000);
+    for (const endless of [tokenFor(), 'no token']) {
+      token = endless;
+      emitter.emit('connect');
+      expect(vi.getTimerCount()).toBe(0);
+    }
+    token = tokenFor(seconds);
     emitter.emit('connect');
-    expect(vi.getTimerCount()).toBe(0);
-  }
-  token = tokenFor(seconds);
-  emitter.emit('connect');
-  await expectReconnectionAfter(delay, refreshes ? ['refresh', 'reconnect'] : ['reconnect']);
-});
+    if (refreshes) {
+      await expectReconnectionAfter(delay, ['refresh']); // the connection stands
+      isOffline = false;
+    }
+    await expectReconnectionAfter(refreshes ? 30_000 : delay, refreshes ? ['refresh', 'reconnect'] : ['reconnect']);
+  },
+);
 
 test('an error that comes while the token is renewed keeps the socket from coming back', async () => {
   const emitter = Object.assign(new EventEmitter(), {

@@ -13,6 +13,8 @@ export { instrumentSocket } from './socketHealth';
 /** How long before the access token's end a socket reconnects with a new one. */
 const RENEWAL_LEAD_MS = 120_000;
 const RENEWAL_MIN_MS = 5_000;
+/** How long a connected socket waits when there was no new token for it. */
+const RENEWAL_RETRY_MS = 30_000;
 const MAX_TIMER_MS = 2 ** 31 - 1;
 /** The waits after the server has ended or refused the connection; the last one repeats. */
 const RETRY_DELAYS_MS = [2_000, 5_000, 15_000, 30_000];
@@ -100,10 +102,16 @@ export function watchSocketSession(
     const refused = tokenRefused && Date.now() - renewedAt >= REFUSED_TOKEN_GAP_MS;
     if (refused || (left !== null && left < 2 * RENEWAL_LEAD_MS)) {
       renewedAt = Date.now();
+      const token = getToken();
       await refreshToken().catch((error: unknown) =>
         console.warn('Token refresh before reconnecting the socket failed:', describeFailure(error)),
       );
       if (!isCurrent()) return;
+      // What is connected is worth more than a new connection with the old token.
+      if (socket.connected && getToken() === token) {
+        reconnectIn(RENEWAL_RETRY_MS);
+        return;
+      }
     }
     cancel();
     tokenRefused = false;

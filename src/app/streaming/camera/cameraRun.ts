@@ -146,18 +146,21 @@ export class CameraRun {
     const { camera, account } = this.#options;
     this.#signaling = this.#platform.openSocket({
       onError: (code) => void this.#handleSignalingError(code),
-      onReconnect: () => this.#viewers.dropPeers(),
+      onReconnect: () => this.#viewers.onSocketLost(),
     });
     const { socket } = this.#signaling;
     const registration = { mode: MODE, account, device: 'Device', camera: { ...camera } };
-    socket.on('connect', () => socket.emit('register', registration));
+    socket.on('connect', () => {
+      socket.emit('register', registration);
+      this.#viewers.onSocketBack();
+    });
     socket.on('joined', ({ socket: viewer, mode }) => {
       if (viewer !== socket.id && mode !== MODE) void this.#viewers.connectToPeer(viewer);
     });
     socket.on('left', ({ socket: viewer }) => this.#viewers.leave(viewer));
     for (const name of SIGNALS) socket.on(name, ({ from, data }) => this.#viewers.signal(from, data));
     socket.on('disconnect', (reason) => {
-      if (reason !== 'io client disconnect') this.#viewers.dropPeers();
+      if (reason !== 'io client disconnect') this.#viewers.onSocketLost();
     });
   }
 
@@ -186,7 +189,7 @@ export class CameraRun {
       console.warn('Error toggling camera:', error);
       if (this.#ended || isLive(this.#localStream)) return;
       await this.stopStream({ snapshot: false, reason: 'failed' });
-      this.#platform.showCameraFailure({ kind: 'capture-lost' });
+      this.#platform.showCameraFailure({ kind: 'no-capture' });
     }
   }
 

@@ -38,7 +38,8 @@ export function openStreamSocket(
     watchUpgradeRequired(socket),
     watchSocketSession(socket, {
       getToken,
-      refreshToken: () => auth.refreshTheToken(),
+      // While the provider is down, all sockets share the growing gaps between its tries.
+      refreshToken: () => (auth.refreshPending ? auth.retryRefresh() : auth.refreshTheToken()),
       onError: ({ code }) => onError(code),
       onReconnect,
     }),
