@@ -1,3 +1,5 @@
+import type { PageName } from '../kit/navigation';
+
 /** What the navbar shows over a page. */
 export interface PageTitle {
   /** In English, for a language whose catalogue lacks the key. */
@@ -20,8 +22,7 @@ const inner = (title: string, titleKey: string): PageTitle => ({
   showProfileIcon: false,
 });
 
-/** By route name. */
-export const pageTitles: Record<string, PageTitle | undefined> = {
+export const pageTitles: Partial<Record<PageName, PageTitle>> = {
   login: { title: 'Login', titleKey: 'nav.login', showBackLink: false, showProfileIcon: false },
   register: inner('Register', 'nav.register'),
   cameras: main('Cameras', 'nav.cameras'),

@@ -1,16 +1,19 @@
-export interface SidebarItem {
-  /** The entry's own page, and its key. */
-  page: string;
-  /** The route names on which it is shown as selected. */
-  pages: readonly string[];
-  /** Without a path the entry opens a sheet. */
-  path?: string;
+import type { PageName } from '../kit/navigation';
+
+export type SidebarItem = {
+  /** The pages on which it is shown as selected. */
+  pages: readonly PageName[];
   icon: string;
   /** Of the window's catalogue. */
   label: string;
-}
+} & ({ page: PageName; path: string } | { page: 'how-it-works'; path?: undefined });
 
-const SETTINGS = ['settings', 'settings-language', 'settings-privacy-security', 'settings-monitor-alerting'];
+const SETTINGS: readonly PageName[] = [
+  'settings',
+  'settings-language',
+  'settings-privacy-security',
+  'settings-monitor-alerting',
+];
 
 /** The window's main menu. */
 export const desktopSidebarItems: readonly SidebarItem[] = [

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { followWindowFullScreen, sidebarAutoHides } from './layoutState';
+import type { PageName } from './navigation';
 
 const state = (flags: object = {}) => ({
   cameraFullScreen: false,
@@ -8,7 +9,7 @@ const state = (flags: object = {}) => ({
   ...flags,
 });
 
-test.each([
+test.each<[PageName, object, boolean]>([
   ['monitor', { cameraFullScreen: true }, true],
   ['monitor', { windowFullScreen: true, monitorTiles: true }, true],
   ['monitor', { windowFullScreen: true }, false],

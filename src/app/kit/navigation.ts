@@ -1,6 +1,28 @@
 import type { Router } from 'framework7/types';
 import { f7, f7ready } from 'framework7-vue';
 
+/** The pages of the route table, by the name of their route. */
+export type PageName =
+  | 'login'
+  | 'register'
+  | 'invite'
+  | 'monitor'
+  | 'cameras'
+  | 'camera-sharing'
+  | 'ip-camera-add'
+  | 'ip-camera-edit'
+  | 'diagnostics'
+  | 'desktop-logs'
+  | 'bug-report'
+  | 'profile'
+  | 'settings'
+  | 'settings-language'
+  | 'settings-privacy-security'
+  | 'settings-monitor-alerting'
+  | 'invite-user'
+  | 'legal'
+  | 'delete-account';
+
 type NavigateOptions = Parameters<Router.Router['navigate']>[1];
 
 const RETRY_MS = 50;
@@ -30,7 +52,9 @@ export async function navigationSettled(): Promise<void> {
   while (wish || !f7.views.main?.router.allowPageChange) await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
 }
 
-export const currentRoute = (): Router.Route | undefined => f7?.views.main?.router.currentRoute;
+export type PageRoute = Omit<Router.Route, 'name'> & { name?: PageName };
+
+export const currentRoute = () => f7?.views.main?.router.currentRoute as PageRoute | undefined;
 
 function carryOut(): void {
   clearTimeout(retry);

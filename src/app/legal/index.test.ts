@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { currentLegalVersion, currentLegalVersions, legalClientTag, legalManifest } from '.';
+import { legalClientTag } from '../platform/appInfo';
+import { currentLegalVersion, currentLegalVersions, legalManifest } from '.';
 
 test('names the versions that a new account accepts', () => {
   expect(currentLegalVersions()).toEqual([

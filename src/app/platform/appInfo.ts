@@ -1,4 +1,4 @@
-import { FULL_APP_VERSION } from '../config';
+import { APP_VERSION, FULL_APP_VERSION } from '../config';
 
 export type DesktopOs = 'macos' | 'windows' | 'linux';
 
@@ -26,3 +26,8 @@ export function appHeaders(): Record<string, string> {
   const { appVersion, appPlatform, appOs } = appInfo();
   return { 'X-App-Version': appVersion, 'X-App-Platform': appPlatform, ...(appOs && { 'X-App-OS': appOs }) };
 }
+
+const MAX_TAG_LENGTH = 100;
+
+/** Says with which app a legal document was accepted. */
+export const legalClientTag = (version = APP_VERSION): string => `desktop/${version}`.slice(0, MAX_TAG_LENGTH);

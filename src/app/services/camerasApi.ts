@@ -35,6 +35,14 @@ const byId = (cameras: CameraRecord[], extra?: Partial<CameraRecord>): CameraMap
     cameras.map((camera) => [camera.id, { ...camera, ...extra, preview: camera.preview || noPreviewSvg }]),
   );
 
+/** The Wi-Fi cameras that can be watched now, marked as such. */
+export const relayedIpCameras = (cameras: CameraMap): CameraMap =>
+  Object.fromEntries(
+    Object.entries(cameras)
+      .filter(([, camera]) => camera.relayOnline)
+      .map(([id, camera]) => [id, { ...camera, relayed: true }]),
+  );
+
 interface Caller {
   token: string;
 }

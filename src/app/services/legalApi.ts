@@ -1,5 +1,5 @@
 import { apiBase } from '../config';
-import { legalClientTag } from '../legal';
+import { legalClientTag } from '../platform/appInfo';
 import { apiPath, callApi } from './accountApi';
 import { httpClient } from './httpClient';
 

@@ -3,15 +3,7 @@ import { createPinia, setActivePinia } from 'pinia';
 import type { Socket } from 'socket.io-client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nextEvent, type SignalingServer, startSignalingServer } from '../../../test/support/signaling-server';
-import { useAppConfigStore } from '../stores/appConfig';
-import {
-  affectsCameraList,
-  instrumentSocket,
-  openSignaling,
-  signalingErrorKey,
-  watchSocketSession,
-  watchUpgradeRequired,
-} from './signaling';
+import { affectsCameraList, instrumentSocket, openSignaling, signalingErrorKey, watchSocketSession } from './signaling';
 
 const tokenFor = (seconds?: number): string => {
   const claims = { exp: seconds === undefined ? undefined : Math.floor(Date.now() / 1000) + seconds };
@@ -167,15 +159,6 @@ test('an error that comes while the token is renewed keeps the socket from comin
   renewed();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(events).toEqual([]);
-});
-
-test('a server that refuses this version asks for the update', async () => {
-  const data = { error: 'upgrade-required', updateUrl: 'https://example.org/new' };
-  server.refusal = Object.assign(new Error('too old'), { data });
-  open();
-  watchUpgradeRequired(socket);
-  await nextEvent(socket, 'connect_error');
-  expect(useAppConfigStore()).toMatchObject({ updateRequired: true, updateUrl: data.updateUrl });
 });
 
 test('reports how long a connection was gone, until the window closes the socket', async () => {

@@ -1,9 +1,10 @@
 import { defineStore } from 'pinia';
+import type { PageName } from '../kit/navigation';
 import { useMaintenanceStore } from './maintenance';
 import { useUserActionStore } from './userAction';
 
 /** These pages have no top slot, and show the announcement of a maintenance all the same. */
-const MAINTENANCE_SLOT_PAGES = ['login', 'register'];
+const MAINTENANCE_SLOT_PAGES: readonly (PageName | '')[] = ['login', 'register'];
 
 /** The strip below the navbar. Phones show ads there; here it only ever holds the announcement of a maintenance. */
 export const useAdMobStore = defineStore('adMob', {

@@ -1,7 +1,15 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Answer, answerRequests } from '../../../test/support/answers';
-import { appConfigHttp, isUpdateRequiredError, normalizeAppConfig, useAppConfigStore } from './appConfig';
+import { nextEvent, startSignalingServer } from '../../../test/support/signaling-server';
+import { openSignaling } from '../services/signaling';
+import {
+  appConfigHttp,
+  isUpdateRequiredError,
+  normalizeAppConfig,
+  useAppConfigStore,
+  watchUpgradeRequired,
+} from './appConfig';
 
 const saved = new Map<string, string>();
 const SAVED = 'CapacitorStorage.app_config';
@@ -133,4 +141,16 @@ test('offers each recommended version until the user puts it off', async () => {
   expect(useAppConfigStore().dismissed).toEqual(store.dismissed);
   await store.requireUpdate();
   expect(store.recommendedVersion).toBeNull();
+});
+
+test('a signaling server that refuses this version asks for the update', async () => {
+  const server = await startSignalingServer();
+  const data = { error: 'upgrade-required', updateUrl: 'https://example.org/new' };
+  server.refusal = Object.assign(new Error('too old'), { data });
+  const socket = openSignaling(() => null, server.url);
+  watchUpgradeRequired(socket);
+  await nextEvent(socket, 'connect_error');
+  expect(useAppConfigStore()).toMatchObject({ updateRequired: true, updateUrl: data.updateUrl });
+  socket.disconnect();
+  await server.close();
 });

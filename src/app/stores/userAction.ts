@@ -1,4 +1,5 @@
 import { defineStore } from 'pinia';
+import type { PageName } from '../kit/navigation';
 import {
   fetchSubscription,
   fetchUserProfile,
@@ -12,14 +13,14 @@ import { followSession } from '../services/sessionGeneration';
 /** What the user looks at, and who the user is to the service. */
 export const useUserActionStore = defineStore('userAction', {
   state: () => ({
-    /** The route name of the page shown. */
-    currentPage: '',
+    /** The page shown; empty until there is one. */
+    currentPage: '' as PageName | '',
     profile: null as UserProfile | null,
     subscription: null as Subscription | null,
     profileError: null as unknown,
   }),
   actions: {
-    setCurrentPage(name: string): void {
+    setCurrentPage(name: PageName): void {
       this.currentPage = name;
     },
 

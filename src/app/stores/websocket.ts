@@ -4,7 +4,8 @@ import { defineStore } from 'pinia';
 import type { Socket } from 'socket.io-client';
 import { markRaw, type Raw } from 'vue';
 import { wsBase } from '../config';
-import { instrumentSocket, openSignaling, watchSocketSession, watchUpgradeRequired } from '../services/signaling';
+import { instrumentSocket, openSignaling, watchSocketSession } from '../services/signaling';
+import { watchUpgradeRequired } from './appConfig';
 import { useAuthStore } from './auth';
 import { useUserActionStore } from './userAction';
 
