@@ -52,7 +52,7 @@ export default {
   },
   win: { target: 'nsis' },
   // For all users of the computer: the relay service runs as none of them.
-  nsis: { perMachine: true, oneClick: true },
+  nsis: { perMachine: true, oneClick: true, differentialPackage: false },
   appx: {
     applicationId: 'Dormelo',
     identityName: process.env.STORE_IDENTITY_NAME,
@@ -63,7 +63,7 @@ export default {
     backgroundColor: '#2E063D',
   },
   mac: {
-    target: ['dmg', 'zip'],
+    target: 'dmg',
     category: 'public.app-category.lifestyle',
     hardenedRuntime: true,
     entitlementsInherit: 'packaging/entitlements.mac.plist',
