@@ -1,19 +1,19 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { openBench } from './support/bench';
+import { openModulePage } from './support/module-page';
 
-let bench: Awaited<ReturnType<typeof openBench>>;
+let modules: Awaited<ReturnType<typeof openModulePage>>;
 /** The browser looks for a path for a quarter of a minute, meanwhile the other tests run. */
 let unreachable: Promise<unknown>;
 
 beforeAll(async () => {
-  bench = await openBench();
-  unreachable = bench.page.evaluate(async () => {
-    const { findNoPath } = await dormeloBench.peer();
+  modules = await openModulePage();
+  unreachable = modules.page.evaluate(async () => {
+    const { findNoPath } = await windowModules.peer();
     return Promise.all([findNoPath('own'), findNoPath('simple-peer')]);
   });
   unreachable.catch(() => {}); // its own test tells
 });
-afterAll(() => bench?.close());
+afterAll(() => modules?.close());
 
 test.each([
   ['own', 'simple-peer', 'camera'],
@@ -22,7 +22,7 @@ test.each([
   ['simple-peer', 'own', 'viewer'],
   ['own', 'own', 'camera'],
 ] as const)('%s streams to %s, both change their streams, and the %s hangs up', async (camera, viewer, hangUp) => {
-  const run = bench.page.evaluate(async ([from, to, end]) => (await dormeloBench.peer()).stream(from, to, end), [
+  const run = modules.page.evaluate(async ([from, to, end]) => (await windowModules.peer()).stream(from, to, end), [
     camera,
     viewer,
     hangUp,
@@ -41,7 +41,7 @@ test.each([
   ['simple-peer', 'own'],
   ['own', 'own'],
 ] as const)('%s makes room for what %s wants to send', async (camera, viewer) => {
-  const run = bench.page.evaluate(async ([from, to]) => (await dormeloBench.peer()).askForRoom(from, to), [
+  const run = modules.page.evaluate(async ([from, to]) => (await windowModules.peer()).askForRoom(from, to), [
     camera,
     viewer,
   ] as const);
@@ -52,7 +52,7 @@ test.each([
   ['own', 'simple-peer'],
   ['simple-peer', 'own'],
 ] as const)('no change gets lost between %s and %s', async (camera, viewer) => {
-  const run = bench.page.evaluate(async ([from, to]) => (await dormeloBench.peer()).changeInHaste(from, to), [
+  const run = modules.page.evaluate(async ([from, to]) => (await windowModules.peer()).changeInHaste(from, to), [
     camera,
     viewer,
   ] as const);
@@ -60,7 +60,7 @@ test.each([
 });
 
 test('the quality is read from the statistics, and the video capped', async () => {
-  const found = await bench.page.evaluate(async () => (await dormeloBench.peer()).measure());
+  const found = await modules.page.evaluate(async () => (await windowModules.peer()).measure());
   const session = { values: { freeze_count: 0, relay_s: 0 }, context: { path: 'direct' } };
   expect(found).toMatchObject({
     sample: { stalled: false, lossPct: 0 },
@@ -75,7 +75,7 @@ test('the quality is read from the statistics, and the video capped', async () =
 });
 
 test('an owner can tell offers of new connections, and drop a peer in silence', async () => {
-  expect(await bench.page.evaluate(async () => (await dormeloBench.peer()).ownership())).toEqual({
+  expect(await modules.page.evaluate(async () => (await windowModules.peer()).ownership())).toEqual({
     outdated: [false, false, true],
     events: ['close'],
     refused: 'Error: The peer is not connected',
@@ -83,8 +83,8 @@ test('an owner can tell offers of new connections, and drop a peer in silence', 
 });
 
 test('fails with the codes of simple-peer, and tells whether it was connected', async () => {
-  const failures = await bench.page.evaluate(async () => {
-    const { refuseAnswer, refuseConfiguration } = await dormeloBench.peer();
+  const failures = await modules.page.evaluate(async () => {
+    const { refuseAnswer, refuseConfiguration } = await windowModules.peer();
     return [refuseConfiguration(), await refuseAnswer('own'), await refuseAnswer('simple-peer')];
   });
   const code = 'ERR_SET_REMOTE_DESCRIPTION';

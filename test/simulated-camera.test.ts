@@ -4,34 +4,34 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { CRIB, NURSERY, type Services, startServices } from '../dev/services';
 import type { SimulatedCamera } from '../dev/services/simulated-camera';
-import { openBench } from './support/bench';
+import { openModulePage } from './support/module-page';
 
 let services: Services;
-let bench: Awaited<ReturnType<typeof openBench>>;
+let modules: Awaited<ReturnType<typeof openModulePage>>;
 let crib: SimulatedCamera;
 beforeAll(async () => {
   services = await startServices();
-  [bench, crib] = await Promise.all([openBench('default-src * data: blob:'), services.startCamera()]);
+  [modules, crib] = await Promise.all([openModulePage('default-src * data: blob:'), services.startCamera()]);
 });
 afterAll(async () => {
   await services?.close();
-  await bench?.close();
+  await modules?.close();
 });
 
 const isConnected = (tile: number) =>
-  bench.page.evaluate(async (one) => (await dormeloBench.tile()).isConnected(one), tile);
-const leave = (tile: number) => bench.page.evaluate(async (one) => (await dormeloBench.tile()).leave(one), tile);
+  modules.page.evaluate(async (one) => (await windowModules.tile()).isConnected(one), tile);
+const leave = (tile: number) => modules.page.evaluate(async (one) => (await windowModules.tile()).leave(one), tile);
 const send = (tile: number, message: object) =>
-  bench.page.evaluate(async ([to, text]) => (await dormeloBench.tile()).send(to, text), [tile, message] as const);
+  modules.page.evaluate(async ([to, text]) => (await windowModules.tile()).send(to, text), [tile, message] as const);
 const hear = (tile: number, type: string) =>
-  bench.page.evaluate(async ([one, name]) => (await dormeloBench.tile()).hear(one, name), [tile, type] as const);
+  modules.page.evaluate(async ([one, name]) => (await windowModules.tile()).hear(one, name), [tile, type] as const);
 const look = (tile: number, places: [number, number][] = []) =>
-  bench.page.evaluate(async ([one, at]) => (await dormeloBench.tile()).look(one, at), [tile, places] as const);
+  modules.page.evaluate(async ([one, at]) => (await windowModules.tile()).look(one, at), [tile, places] as const);
 
 async function watch(camera = CRIB): Promise<number> {
   const url = services.addresses.apiBase.replace('http', 'ws');
   const options = { url, token: await services.issueToken(), camera };
-  const tile = await bench.page.evaluate(async (about) => (await dormeloBench.tile()).watch(about), options);
+  const tile = await modules.page.evaluate(async (about) => (await windowModules.tile()).watch(about), options);
   await expect.poll(() => isConnected(tile), { timeout: 10_000 }).toBe(true);
   return tile;
 }
@@ -59,7 +59,7 @@ test('the room is seen and heard, by viewers that come and go', async () => {
     Math.max(...one.map((value, index) => Math.abs(value - (other[index] ?? 0))));
   expect(distance(wall, colors[0])).toBeLessThan(12);
   expect(distance(blanket, colors[1])).toBeLessThan(12);
-  const loudness = () => bench.page.evaluate(async (one) => (await dormeloBench.tile()).listen(one), first);
+  const loudness = () => modules.page.evaluate(async (one) => (await windowModules.tile()).listen(one), first);
   await expect.poll(loudness).toBeGreaterThan(0);
 
   await crib.freeze(true);
@@ -81,7 +81,7 @@ test('the room is seen and heard, by viewers that come and go', async () => {
 test('the voice of a viewer is recorded while the speaker plays it', async () => {
   const tile = await watch();
   const talk = () =>
-    bench.page.evaluate(async (one) => (await dormeloBench.tile()).talk(one, { frequency: 500, seconds: 1 }), tile);
+    modules.page.evaluate(async (one) => (await windowModules.tile()).talk(one, { frequency: 500, seconds: 1 }), tile);
   await send(tile, { type: 'talk', camera: CRIB, action: 'start' });
   expect(await hear(tile, 'talk-state')).toMatchObject({ state: 'talking' });
   await talk();
@@ -156,7 +156,7 @@ test('a Wi-Fi camera tells what it can do, moves, plays sounds and loses its sou
 });
 
 test('a phone lights its screen and changes its settings', async () => {
-  await services.startCamera({ camera: NURSERY, browser: bench.page.context().browser() ?? undefined });
+  await services.startCamera({ camera: NURSERY, browser: modules.page.context().browser() ?? undefined });
   const tile = await watch(NURSERY);
   expect(await hear(tile, 'screen-state')).toMatchObject({ light: null, colors: ['red', 'warm', 'white'] });
   expect(await hear(tile, 'camera-settings-state')).toMatchObject({ front: false, torch: false });

@@ -42,7 +42,7 @@ beforeAll(async () => {
   const policy = contentSecurityPolicy({ apiBase: origin, issuer: origin, collector: origin });
   [pages, browser] = await Promise.all([servePages(root, policy), launchChromium()]);
   page = await browser.newPage();
-  await page.goto(`${pages.origin}/test/bench.html`);
+  await page.goto(`${pages.origin}/test/module-page/index.html`);
 });
 afterAll(async () => {
   await browser?.close();
@@ -74,7 +74,7 @@ test.each([
 ])('describes a click on %s', async (html, description) => {
   await show(html);
   const described = await page.evaluate(async () => {
-    const { describeElement } = await dormeloBench.telemetry();
+    const { describeElement } = await windowModules.telemetry();
     return Object.values(describeElement(document.querySelector('#x')) ?? {});
   });
   expect(described).toEqual(description);
@@ -83,13 +83,13 @@ test.each([
 test('what the SDK gathers leaves without secrets, addresses and the texts of the user', async () => {
   await show('<button id="known">Sign in</button><button id="own">Nursery</button>');
   await page.evaluate(async () => {
-    const telemetry = await dormeloBench.telemetry();
+    const telemetry = await windowModules.telemetry();
     await telemetry.initTelemetry();
     telemetry.watchTelemetryInputs({
       appConfigStore: { config: {}, isEnabled: () => true },
       authStore: { user: { sub: 'parent-1' } },
     });
-    await fetch('/test/bench.html?token=secret-1&page=2');
+    await fetch('/test/module-page/index.html?token=secret-1&page=2');
     setTimeout(() => {
       throw new Error('No mail for ann@mail.example');
     });
@@ -110,7 +110,7 @@ test('a recording shows the page without what was typed or named by the user', a
     <h1>Nursery</h1><button title="Nursery"><i class="f7-icons">play_fill</i>Sign in</button>
     <input id="old" type="password" value="secret-1"><input id="password" type="password">
     <textarea>secret-2</textarea><select><option>secret-3</option></select><div class="video-container">secret-4</div>`);
-  await page.evaluate(async () => (await dormeloBench.replay()).start());
+  await page.evaluate(async () => (await windowModules.replay()).start());
   await page.type('#password', 'secret-5');
   await page.evaluate(() => {
     const field = document.querySelector<HTMLInputElement>('#password');
@@ -120,7 +120,7 @@ test('a recording shows the page without what was typed or named by the user', a
   });
   await page.type('#password', 'secret-9');
   await page.focus('textarea'); // the recorder takes a field's text when the user leaves it
-  const recording = await page.evaluate(async () => (await dormeloBench.replay()).finish());
+  const recording = await page.evaluate(async () => (await windowModules.replay()).finish());
   expect(recording).toContain('"Sign in"');
   expect(recording).toContain('"play_fill"');
   expect(recording).toContain('"*******"');

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { FakeWindow, playDesktop } from '../../test/stand-ins/fake-shell';
 import type { Channel } from '../shared/bridge';
 import { IpcError } from '../shared/ipc-client';
 import { MICROSOFT_STORE_APP_URL, MICROSOFT_STORE_WEB_URL, WINDOW_RELAY_METHODS } from './channel-handlers';
 import { CHANNELS, MAIN_WINDOW_ONLY, POPOVER_ONLY } from './channels';
-import { FakeWindow, playDesktop } from './fake-shell';
 
 let desktop: ReturnType<typeof playDesktop>;
 let window: FakeWindow;

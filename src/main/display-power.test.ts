@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import { fakeRun } from '../../test/stand-ins/fake-run';
 import { DisplayPower } from './display-power';
-import { fakeRun } from './fake-run';
 
 function fixture(platform: string, answer?: Parameters<typeof fakeRun>[0]) {
   const system = fakeRun(answer);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { fakeRun } from '../../test/stand-ins/fake-run';
 import { runElevated } from './elevated';
-import { fakeRun } from './fake-run';
 import { windowsLegacyScript } from './legacy-cleanup';
 import { installScript, uninstallScript } from './service-control/windows-scripts';
 

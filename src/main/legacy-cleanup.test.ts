@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fakeRun } from './fake-run';
+import { fakeRun } from '../../test/stand-ins/fake-run';
 import { legacyInstall, legacyRunValues } from './legacy-cleanup';
 import type { FileSystem } from './service-control/definitions';
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { playDesktop } from './fake-shell';
+import { playDesktop } from '../../test/stand-ins/fake-shell';
 import type { LegacyInstall } from './legacy-cleanup';
 
 let desktop: ReturnType<typeof playDesktop>;

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type FakeWindow, playDesktop } from './fake-shell';
+import { type FakeWindow, playDesktop } from '../../test/stand-ins/fake-shell';
 
 let desktop: ReturnType<typeof playDesktop>;
 let window: FakeWindow;

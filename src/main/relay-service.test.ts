@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { playDesktop } from '../../test/stand-ins/fake-shell';
 import type { RelayStatus } from '../shared/relay-status';
-import { playDesktop } from './fake-shell';
 import type { ServiceControl } from './service-control';
 
 let desktop: ReturnType<typeof playDesktop>;

@@ -1,6 +1,6 @@
 // The way between camera and parent breaks.
 import { findTurnServer } from '../../../scripts/setup.mjs';
-import { startTurnServer } from '../../../test/support/turn-server';
+import { startTurnServer } from '../../../test/stand-ins/turn-server';
 import { refuseNewConnections } from '../network';
 import { type Stage, sleep } from '../stage';
 import { expectRinging, expectWaking } from '../verdicts';

@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 import { createPinia, setActivePinia } from 'pinia';
 import type { Socket } from 'socket.io-client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { nextEvent, type SignalingServer, startSignalingServer } from '../../../test/support/signaling-server';
+import { nextEvent, type SignalingServer, startSignalingServer } from '../../../test/stand-ins/signaling-server';
 import { affectsCameraList, instrumentSocket, openSignaling, signalingErrorKey, watchSocketSession } from './signaling';
 
 const tokenFor = (seconds?: number): string => {

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type Answer, answerRequests } from '../../../test/support/answers';
-import { nextEvent, startSignalingServer } from '../../../test/support/signaling-server';
+import { type Answer, answerRequests } from '../../../test/stand-ins/account-api';
+import { nextEvent, startSignalingServer } from '../../../test/stand-ins/signaling-server';
 import { openSignaling } from '../services/signaling';
 import {
   appConfigHttp,

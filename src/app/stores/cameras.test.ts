@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type Answer, answerRequests } from '../../../test/support/answers';
+import { type Answer, answerRequests } from '../../../test/stand-ins/account-api';
 import type { DesktopBridge } from '../../shared/bridge';
 import type { RelayStatus } from '../../shared/relay-status';
 import { noPreviewSvg } from '../services/camerasApi';

@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type Answer, answerRequests } from '../../../test/support/answers';
+import { type Answer, answerRequests } from '../../../test/stand-ins/account-api';
 import { httpClient } from '../services/httpClient';
 import { fetchLegalDocument } from '../services/legalApi';
 import { endSessionGeneration } from '../services/sessionGeneration';

@@ -1,7 +1,7 @@
 import { AxiosError, CanceledError } from 'axios';
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type Answer, answerRequests } from '../../../test/support/answers';
+import { type Answer, answerRequests } from '../../../test/stand-ins/account-api';
 import { type MaintenanceBannerRecord, maintenanceHttp, maintenancePhase, useMaintenanceStore } from './maintenance';
 
 const HOUR = 3_600_000;

@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { nextEvent, type SignalingServer, startSignalingServer } from '../../../test/support/signaling-server';
+import { nextEvent, type SignalingServer, startSignalingServer } from '../../../test/stand-ins/signaling-server';
 import { useAuthStore } from './auth';
 import { useWebsocketStore } from './websocket';
 

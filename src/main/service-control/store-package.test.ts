@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, 
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { fakeRun } from '../fake-run';
+import { fakeRun } from '../../../test/stand-ins/fake-run';
 import { serviceControl } from './index';
 
 let folder: string;
