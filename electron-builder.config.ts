@@ -14,6 +14,7 @@ const dist = process.env.DM_DIST || 'dist';
 const relayFiles = join(process.env.DM_RELAY_FILES || 'packaging/relay', '${os}-${arch}');
 
 function checkRelayFiles({ packager, electronPlatformName, arch }: PackContext): void {
+  if (electronPlatformName === 'linux') throw new InvalidConfigurationError('Pack the app on Windows or on a Mac.');
   const folder = packager.expandMacro(relayFiles, Arch[arch]);
   const { dir, ...programs } = servicePaths('', electronPlatformName);
   const needed = [...Object.values(programs).map((file) => file.slice(dir.length + 1)), 'LICENSES.txt'];

@@ -38,9 +38,13 @@ function Test-Own($item) {
   catch { return $false }
   return $owner -in 'S-1-5-18', 'S-1-5-32-544'
 }
+function Set-Entries($access, $entries) {
+  $access.SetSecurityDescriptorSddlForm("O:BAD:$entries", 'Owner, Access')
+  $access.SetAccessRuleProtection($true, $false)
+}
 function New-FolderAccess($more) {
   $access = New-Object Security.AccessControl.DirectorySecurity
-  $access.SetSecurityDescriptorSddlForm("O:BAD:P(A;OICI;FA;;;SY)(A;OICI;FA;;;BA)$more", 'Owner, Access')
+  Set-Entries $access "(A;OICI;FA;;;SY)(A;OICI;FA;;;BA)$more"
   return $access
 }
 `;
@@ -130,7 +134,7 @@ try {
     [IO.File]::WriteAllBytes($key, $bytes)
   }
   $access = New-Object Security.AccessControl.FileSecurity
-  $access.SetSecurityDescriptorSddlForm("O:BAD:P(A;;FA;;;SY)(A;;FA;;;BA)(A;;FR;;;$relay)(A;;FR;;;$reader)", 'Owner, Access')
+  Set-Entries $access "(A;;FA;;;SY)(A;;FA;;;BA)(A;;FR;;;$relay)(A;;FR;;;$reader)"
   [IO.File]::SetAccessControl($key, $access)
   Start-Service $service
 } catch {
