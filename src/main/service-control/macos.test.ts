@@ -1,6 +1,6 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeRun } from '../../../test/stand-ins/fake-run';
 import { serviceControl } from './index';
@@ -21,7 +21,13 @@ afterEach(() => {
 const agentFile = (label: string) => join(home, 'Library', 'LaunchAgents', `${label}.plist`);
 
 /** A launchd that takes a while to end an agent and to get over it, and loads none twice. */
-function fixture({ loaded = [] as string[], endsAfter = 0, refusals = 0, bootstrapCode = 0 } = {}) {
+function fixture({
+  loaded = [] as string[],
+  endsAfter = 0,
+  refusals = 0,
+  bootstrapCode = 0,
+  resources = 'R&D "app"',
+} = {}) {
   const agents = new Map(loaded.map((label) => [label, endsAfter]));
   const system = fakeRun(({ command: [program, verb, target = '', file] }) => {
     expect(program).toBe('/bin/launchctl');
@@ -43,8 +49,13 @@ function fixture({ loaded = [] as string[], endsAfter = 0, refusals = 0, bootstr
     agents.delete(label);
     return 0;
   });
-  const resources = join(home, 'R&D "app"');
-  const control = serviceControl({ resources, platform: 'darwin', exec: system.exec, uid: 501, home });
+  const control = serviceControl({
+    resources: join(home, resources),
+    platform: 'darwin',
+    exec: system.exec,
+    uid: 501,
+    home,
+  });
   return { control, agents, ...system };
 }
 
@@ -90,6 +101,23 @@ test('reset waits for a relay that is still ending its streams', async () => {
   writeFileSync(agentFile(LABEL), '');
   await settle(control.reset());
   expect([...agents.keys()]).toEqual([LABEL]);
+});
+
+test('a moved app registers its relay anew', async () => {
+  const program = join(home, 'R&D "app"', 'relay', 'bin', 'node');
+  mkdirSync(dirname(program), { recursive: true });
+  writeFileSync(program, '');
+  const { control, calls } = fixture();
+  expect(await control.ensureRunning?.()).toBe(false);
+  await settle(control.install());
+  expect(await control.ensureRunning?.()).toBe(false);
+  expect(calls).toHaveLength(3);
+
+  renameSync(join(home, 'R&D "app"'), join(home, 'Applications'));
+  const moved = fixture({ loaded: [LABEL], resources: 'Applications' }).control.ensureRunning?.();
+  await settle(Promise.resolve(moved).then(() => {}));
+  expect(await moved).toBe(true);
+  expect(readFileSync(agentFile(LABEL), 'utf8')).toContain(`<string>${home}/Applications/relay/bin/node</string>`);
 });
 
 test('a relay that launchd does not load is an error', async () => {

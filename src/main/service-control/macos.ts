@@ -68,6 +68,13 @@ export function launchAgent({ files, exec, fs, uid, home }: LaunchAgentOptions):
     async reset() {
       if (isInstalled()) await install();
     },
+    /** An app that was moved, or first ran from its disk image, has taken the relay's program along. */
+    async ensureRunning() {
+      if (!isInstalled() || !fs.existsSync(files.node)) return false;
+      if (fs.existsSync(registeredProgram(await fs.promises.readFile(plist, 'utf8')))) return false;
+      await install();
+      return true;
+    },
   };
 }
 
@@ -104,4 +111,10 @@ const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;
 
 function escapeXml(text: string): string {
   return text.replace(/[&<>"]/g, (character) => ENTITIES[character] ?? character);
+}
+
+/** The runtime that a launch agent's definition names. */
+function registeredProgram(definition: string): string {
+  const text = /<array>\s*<string>([^<]*)</.exec(definition)?.[1] ?? '';
+  return text.replace(/&\w+;/g, (entity) => Object.keys(ENTITIES).find((key) => ENTITIES[key] === entity) ?? entity);
 }
