@@ -81,10 +81,13 @@ export class Stage {
   #folder = '';
   #start = Date.now();
 
-  constructor(
-    readonly name: string,
-    readonly setting: Setting,
-  ) {}
+  readonly name: string;
+  readonly setting: Setting;
+
+  constructor(name: string, setting: Setting) {
+    this.name = name;
+    this.setting = setting;
+  }
 
   log(text: string): void {
     this.events.push(`${inSeconds(Date.now() - this.#start)} ${text}`);

@@ -1,11 +1,12 @@
-// Everything that is fixed when the window is built. The endpoints come from vite.config.ts, which takes them from the
-// same places as the main process, since both must agree.
+// Everything that is fixed when the window is built. The version and the endpoints come from vite.config.ts, which takes
+// them from the same places as the main process, since both must agree.
+declare const __APP_VERSION__: string;
 declare const __API_BASE__: string;
 declare const __IDENTITY_BASE__: string;
 declare const __COLLECTOR__: string;
 declare const __WEB_SITE__: string;
 
-export const APP_VERSION = '0.2.23';
+export const APP_VERSION = __APP_VERSION__;
 export const APP_BUILD = '21';
 export const FULL_APP_VERSION = `${APP_VERSION}+${APP_BUILD}`;
 

@@ -70,26 +70,26 @@ export class DesktopController {
   status: RelayStatus | null = null;
   attention?: AttentionWatcher;
 
-  private readonly settings: StateStore;
-  private readonly log: Logger;
-  private readonly mainWindow: MainWindow;
-  private readonly popoverWindow: PopoverWindow;
-  private readonly quitSequence: Quit;
-  private readonly loginItem: LoginItem;
-  private readonly relayService: RelayService;
-  private readonly relaySignIns: RelaySignIns;
-  private readonly legacyOffer: LegacyOffer;
-  private trayDisplay?: TrayDisplay;
+  readonly #settings: StateStore;
+  readonly #log: Logger;
+  readonly #mainWindow: MainWindow;
+  readonly #popoverWindow: PopoverWindow;
+  readonly #quitSequence: Quit;
+  readonly #loginItem: LoginItem;
+  readonly #relayService: RelayService;
+  readonly #relaySignIns: RelaySignIns;
+  readonly #legacyOffer: LegacyOffer;
+  #trayDisplay?: TrayDisplay;
 
   constructor(options: ControllerOptions) {
     const { desktopShell, config, relayClient, serviceControl, settings, version, log } = options;
     const { platform = process.platform, loginItemSupported = true, microsoftStore = false } = options;
     this.desktopShell = desktopShell;
     this.secureStore = options.secureStore;
-    this.settings = settings;
+    this.#settings = settings;
     this.version = version;
     this.platform = platform;
-    this.log = log;
+    this.#log = log;
     this.logFile = options.logFile;
     this.logDir = options.logDir;
     this.displayPower = options.displayPower;
@@ -98,38 +98,38 @@ export class DesktopController {
     this.i18n = options.translator ?? createTranslator();
     this.relay = relayClient;
 
-    this.mainWindow = new MainWindow({
+    this.#mainWindow = new MainWindow({
       shell: desktopShell,
       log,
-      isQuitting: () => this.quitSequence.quitting,
+      isQuitting: () => this.#quitSequence.quitting,
       onChange: () => this.attention?.check(),
       onClosed: () => this.displayPower?.release(), // a dark screen ends with its window
       onSessionEnd: () => this.allowQuit(),
     });
-    this.popoverWindow = new PopoverWindow({ shell: desktopShell, getTray: () => this.trayDisplay?.tray });
-    this.quitSequence = new Quit({
+    this.#popoverWindow = new PopoverWindow({ shell: desktopShell, getTray: () => this.#trayDisplay?.tray });
+    this.#quitSequence = new Quit({
       requestQuit: () => desktopShell.app.quit(),
       closeWindow: () => this.closeWindow(),
-      canAskWindow: () => this.mainWindow.ready !== undefined,
-      askWindow: () => this.mainWindow.sendIfReady('app:end-sessions', undefined),
+      canAskWindow: () => this.#mainWindow.ready !== undefined,
+      askWindow: () => this.#mainWindow.sendIfReady('app:end-sessions', undefined),
     });
-    this.loginItem = new LoginItem({
+    this.#loginItem = new LoginItem({
       app: desktopShell.app,
       settings,
       log,
       platform,
       supported: loginItemSupported,
     });
-    this.relayService = new RelayService({
+    this.#relayService = new RelayService({
       serviceControl,
       relay: relayClient,
       version,
       log,
       onChange: () => this.refreshTray(),
     });
-    const open: OpenLoopback = (more) => openLoopback({ ...more, pageTexts: () => this.signInPageTexts() });
+    const open: OpenLoopback = (more) => openLoopback({ ...more, pageTexts: () => this.#signInPageTexts() });
     const openExternal = (url: string) => desktopShell.openExternal(url);
-    this.relaySignIns = new RelaySignIns({
+    this.#relaySignIns = new RelaySignIns({
       config,
       relay: relayClient,
       openExternal,
@@ -142,10 +142,10 @@ export class DesktopController {
       config,
       openExternal,
       open,
-      deliver: (url) => this.deliverAppUrl(url),
-      next: () => this.relaySignIns.chainRelaySignIn(),
+      deliver: (url) => this.#deliverAppUrl(url),
+      next: () => this.#relaySignIns.chainRelaySignIn(),
     });
-    this.legacyOffer = new LegacyOffer({
+    this.#legacyOffer = new LegacyOffer({
       legacyInstall: options.legacyInstall,
       serviceControl,
       settings,
@@ -157,25 +157,25 @@ export class DesktopController {
   }
 
   start({ hidden = false }: { hidden?: boolean } = {}): void {
-    this.trayDisplay = new TrayDisplay({
+    this.#trayDisplay = new TrayDisplay({
       shell: this.desktopShell,
       onClick: () => this.togglePopover(),
       onAction: (action) => void this.runAction(action),
     });
-    this.registerIpc();
+    this.#registerIpc();
     this.relay.on('status', (status) => this.onStatus(status));
     this.relay.on('unavailable', () => {
       this.onStatus(null);
-      void this.relayService.ensureRelayRunning();
+      void this.#relayService.ensureRelayRunning();
     });
-    void this.relayService.ensureRelayRunning();
+    void this.#relayService.ensureRelayRunning();
     this.relay.start();
     this.refreshTray();
     if (!hidden) this.showWindow();
-    void this.legacyOffer.offerLegacyCleanup();
+    void this.#legacyOffer.offerLegacyCleanup();
   }
 
-  private registerIpc(): void {
+  #registerIpc(): void {
     registerChannels({
       ipcMain: this.desktopShell.ipcMain,
       handlers: ipcHandlers(this),
@@ -188,47 +188,47 @@ export class DesktopController {
   // The windows
 
   get window(): BrowserWindow | undefined {
-    return this.mainWindow.open;
+    return this.#mainWindow.open;
   }
 
   get popover(): BrowserWindow | undefined {
-    return this.popoverWindow.open;
+    return this.#popoverWindow.open;
   }
 
   togglePopover(): void {
-    this.popoverWindow.togglePopover();
+    this.#popoverWindow.togglePopover();
   }
 
   fitPopover(height: unknown): boolean {
-    return this.popoverWindow.fitPopover(height);
+    return this.#popoverWindow.fitPopover(height);
   }
 
   showWindow(route?: string): void {
-    this.mainWindow.showWindow(route);
+    this.#mainWindow.showWindow(route);
   }
 
   closeWindow(): void {
-    this.mainWindow.closeWindow();
+    this.#mainWindow.closeWindow();
   }
 
   onWindowReady(): true {
-    this.mainWindow.onWindowReady();
+    this.#mainWindow.onWindowReady();
     return true;
   }
 
   sendAttention(attended: boolean): void {
-    this.mainWindow.sendIfReady('app:attention', { attended });
+    this.#mainWindow.sendIfReady('app:attention', { attended });
   }
 
   /** The computer has woken. */
   onResume(): void {
-    this.mainWindow.sendIfReady('app:resume', undefined);
+    this.#mainWindow.sendIfReady('app:resume', undefined);
   }
 
   /** Hands the browser's answer to the window, which goes on with its sign-in. */
-  private deliverAppUrl(url: string): void {
+  #deliverAppUrl(url: string): void {
     this.showWindow();
-    this.mainWindow.sendToWindow('app:url-open', { url });
+    this.#mainWindow.sendToWindow('app:url-open', { url });
   }
 
   applicationMenu(): MenuItemConstructorOptions[] {
@@ -246,15 +246,15 @@ export class DesktopController {
   }
 
   allowQuit(): void {
-    this.quitSequence.allowQuit();
+    this.#quitSequence.allowQuit();
   }
 
   onBeforeQuit(event: Pick<Event, 'preventDefault'>): void {
-    this.quitSequence.onBeforeQuit(event);
+    this.#quitSequence.onBeforeQuit(event);
   }
 
   onSessionsEnded(): void {
-    this.quitSequence.onSessionsEnded();
+    this.#quitSequence.onSessionsEnded();
   }
 
   installSignalHandlers(running: Pick<NodeJS.Process, 'on'> = process): void {
@@ -265,35 +265,35 @@ export class DesktopController {
 
   onStatus(status: RelayStatus | null): void {
     this.status = status;
-    this.relayService.followVersion(status);
+    this.#relayService.followVersion(status);
     this.refreshTray();
-    this.mainWindow.sendIfReady('relay:status', status);
-    this.popoverWindow.send('relay:status', status);
+    this.#mainWindow.sendIfReady('relay:status', status);
+    this.#popoverWindow.send('relay:status', status);
   }
 
   serviceInstalled(): boolean {
-    return this.relayService.serviceInstalled();
+    return this.#relayService.serviceInstalled();
   }
 
   async installService(): Promise<void> {
-    await this.relayService.installService();
-    void this.legacyOffer.offerLegacyCleanup();
+    await this.#relayService.installService();
+    void this.#legacyOffer.offerLegacyCleanup();
   }
 
   async uninstallService(): Promise<true> {
-    await this.relayService.uninstallService();
+    await this.#relayService.uninstallService();
     this.onStatus(null);
     return true;
   }
 
   signInRelay(loginHint?: string): Promise<unknown> {
-    return this.relaySignIns.signInRelay(loginHint);
+    return this.#relaySignIns.signInRelay(loginHint);
   }
 
   // The tray
 
   refreshTray(): void {
-    this.trayDisplay?.refreshTray(this.status, {
+    this.#trayDisplay?.refreshTray(this.status, {
       openAtLogin: this.loginItemSettings().openAtLogin,
       loginItem: this.loginItemSupported,
       serviceInstalled: this.serviceInstalled(),
@@ -311,14 +311,14 @@ export class DesktopController {
       signOut: () => this.relay.call('signOut'),
       signIn: () => this.signInRelay(),
       installService: () => this.installService(),
-      toggleDarkScreenMode: () => this.setDarkScreenMode(!this.darkScreenMode()),
+      toggleDarkScreenMode: () => this.#setDarkScreenMode(!this.darkScreenMode()),
       toggleLoginItem: () => this.setOpenAtLogin(!this.loginItemSettings().openAtLogin),
       quit: () => this.quit(),
     };
     try {
       await actions[action]();
     } catch (error) {
-      this.log.warn(`Tray action ${action} failed: ${errorReason(error)}`);
+      this.#log.warn(`Tray action ${action} failed: ${errorReason(error)}`);
       this.desktopShell.dialog.showErrorBox('Radadaz Ozoraro', dialogErrorText(error, this.i18n.t));
     }
     this.refreshTray();
@@ -330,7 +330,7 @@ export class DesktopController {
   async loadLanguage(): Promise<void> {
     const { app } = this.desktopShell;
     const locales = [app.getLocale(), ...app.getPreferredSystemLanguages()].filter(Boolean);
-    await this.i18n.setLocale(resolveLanguage(this.settings.get('language'), locales));
+    await this.i18n.setLocale(resolveLanguage(this.#settings.get('language'), locales));
   }
 
   /** Follows the window's language. */
@@ -339,12 +339,12 @@ export class DesktopController {
       const error: CodedError = new Error('Unknown language');
       throw Object.assign(error, { code: 'invalid', i18nKey: 'errors.invalid' });
     }
-    this.settings.set('language', language);
+    this.#settings.set('language', language);
     if (language === this.i18n.locale) return language;
     await this.i18n.setLocale(language);
     this.refreshTray();
     if (this.platform === 'darwin') this.showApplicationMenu();
-    this.popoverWindow.send('app:language', { language: this.i18n.locale, dir: this.i18n.dir });
+    this.#popoverWindow.send('app:language', { language: this.i18n.locale, dir: this.i18n.dir });
     return language;
   }
 
@@ -353,30 +353,30 @@ export class DesktopController {
     Menu.setApplicationMenu(Menu.buildFromTemplate(this.applicationMenu()));
   }
 
-  private signInPageTexts(): CallbackPageTexts {
+  #signInPageTexts(): CallbackPageTexts {
     const { locale, dir, t } = this.i18n;
     return { lang: locale, dir, heading: t('signInPage.heading'), body: t('signInPage.body') };
   }
 
   loginItemSettings() {
-    return this.loginItem.loginItemSettings();
+    return this.#loginItem.loginItemSettings();
   }
 
   setOpenAtLogin(openAtLogin: boolean): void {
-    this.loginItem.setOpenAtLogin(openAtLogin);
+    this.#loginItem.setOpenAtLogin(openAtLogin);
   }
 
   applyLoginItemDefault(): void {
-    this.loginItem.applyLoginItemDefault();
+    this.#loginItem.applyLoginItemDefault();
   }
 
   /** Whether camera mode darkens the screen by itself. */
   darkScreenMode(): boolean {
-    return this.settings.get('darkScreenMode') !== false;
+    return this.#settings.get('darkScreenMode') !== false;
   }
 
-  private setDarkScreenMode(enabled: boolean): void {
-    this.mainWindow.sendToWindow('display:dark-screen-mode', { enabled });
-    this.settings.set('darkScreenMode', enabled); // last, since the disk may be full
+  #setDarkScreenMode(enabled: boolean): void {
+    this.#mainWindow.sendToWindow('display:dark-screen-mode', { enabled });
+    this.#settings.set('darkScreenMode', enabled); // last, since the disk may be full
   }
 }

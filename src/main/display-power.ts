@@ -39,57 +39,57 @@ export interface DisplayPowerOptions {
 
 /** Darkens the display of a computer that serves as a camera, while the app itself stays awake. Never fails. */
 export class DisplayPower {
-  private readonly powerSaveBlocker: DisplayPowerOptions['powerSaveBlocker'];
-  private readonly log: DisplayPowerOptions['log'];
-  private readonly platform: string;
-  private readonly exec: Run;
-  private blocker: number | undefined;
+  readonly #powerSaveBlocker: DisplayPowerOptions['powerSaveBlocker'];
+  readonly #log: DisplayPowerOptions['log'];
+  readonly #platform: string;
+  readonly #exec: Run;
+  #blocker: number | undefined;
 
   constructor({ powerSaveBlocker, log, platform = process.platform, exec = run }: DisplayPowerOptions) {
-    this.powerSaveBlocker = powerSaveBlocker;
-    this.log = log;
-    this.platform = platform;
-    this.exec = exec;
+    this.#powerSaveBlocker = powerSaveBlocker;
+    this.#log = log;
+    this.#platform = platform;
+    this.#exec = exec;
   }
 
   async sleep(): Promise<{ off: boolean }> {
-    this.keepAppAwake();
-    return { off: await this.turn('off') };
+    this.#keepAppAwake();
+    return { off: await this.#turn('off') };
   }
 
   async wake(): Promise<{ on: boolean }> {
-    return { on: await this.turn('on') };
+    return { on: await this.#turn('on') };
   }
 
   /** The dark screen has ended: the system may suspend the app again. */
   release(): void {
-    if (this.blocker === undefined) return;
+    if (this.#blocker === undefined) return;
     try {
-      this.powerSaveBlocker.stop(this.blocker);
+      this.#powerSaveBlocker.stop(this.#blocker);
     } catch {
       // It had been stopped already.
     }
-    this.blocker = undefined;
+    this.#blocker = undefined;
   }
 
-  private keepAppAwake(): void {
-    if (this.blocker !== undefined && this.powerSaveBlocker.isStarted?.(this.blocker) !== false) return;
-    this.blocker = undefined;
+  #keepAppAwake(): void {
+    if (this.#blocker !== undefined && this.#powerSaveBlocker.isStarted?.(this.#blocker) !== false) return;
+    this.#blocker = undefined;
     try {
-      this.blocker = this.powerSaveBlocker.start('prevent-app-suspension');
+      this.#blocker = this.#powerSaveBlocker.start('prevent-app-suspension');
     } catch (err) {
-      this.log.warn(`dark screen: could not keep the app awake (${(err as Error).message})`);
+      this.#log.warn(`dark screen: could not keep the app awake (${(err as Error).message})`);
     }
   }
 
-  private async turn(direction: Direction): Promise<boolean> {
-    const command = displayCommand(this.platform, direction);
+  async #turn(direction: Direction): Promise<boolean> {
+    const command = displayCommand(this.#platform, direction);
     if (!command) return false;
     const [program, ...args] = command;
     const failed = (reason: string) =>
-      this.log.warn(`dark screen: turning the display ${direction} failed (${reason})`);
+      this.#log.warn(`dark screen: turning the display ${direction} failed (${reason})`);
     try {
-      const { code } = await this.exec(program, args, { timeoutMs: TIMEOUT_MS });
+      const { code } = await this.#exec(program, args, { timeoutMs: TIMEOUT_MS });
       if (code !== 0) failed(`exit ${code}`);
       return code === 0;
     } catch (err) {

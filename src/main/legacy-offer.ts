@@ -18,24 +18,27 @@ export interface LegacyOfferOptions {
 
 /** Offers to remove the app's install under its former name. */
 export class LegacyOffer {
-  private offeringLegacyCleanup = false;
+  readonly #options: LegacyOfferOptions;
+  #offeringLegacyCleanup = false;
 
-  constructor(private readonly options: LegacyOfferOptions) {}
+  constructor(options: LegacyOfferOptions) {
+    this.#options = options;
+  }
 
   /** Answers whether the old install was removed. Never fails. */
   async offerLegacyCleanup(): Promise<boolean> {
-    const { legacyInstall, serviceControl, log } = this.options;
-    if (!legacyInstall || !this.isWanted()) return false;
+    const { legacyInstall, serviceControl, log } = this.#options;
+    if (!legacyInstall || !this.#isWanted()) return false;
     try {
       // Installing this app's service has stopped the old one, so that removing that never ends the sharing.
       if (!(await serviceControl.isInstalled())) return false;
       if (!(await legacyInstall.find()).found) return false;
-      if (!this.isWanted()) return false; // another offer came first
-      this.offeringLegacyCleanup = true;
+      if (!this.#isWanted()) return false; // another offer came first
+      this.#offeringLegacyCleanup = true;
       try {
-        return (await this.ask()) && (await this.remove(legacyInstall));
+        return (await this.#ask()) && (await this.#remove(legacyInstall));
       } finally {
-        this.offeringLegacyCleanup = false;
+        this.#offeringLegacyCleanup = false;
       }
     } catch (error) {
       log.warn(`Old install cleanup failed: ${errorReason(error)}`);
@@ -43,12 +46,12 @@ export class LegacyOffer {
     }
   }
 
-  private isWanted(): boolean {
-    return !this.offeringLegacyCleanup && !this.options.settings.get('legacyCleanupDeclined');
+  #isWanted(): boolean {
+    return !this.#offeringLegacyCleanup && !this.#options.settings.get('legacyCleanupDeclined');
   }
 
-  private async ask(): Promise<boolean> {
-    const { dialog, settings, platform, t } = this.options;
+  async #ask(): Promise<boolean> {
+    const { dialog, settings, platform, t } = this.#options;
     const { response } = await dialog.showMessageBox({
       type: 'question',
       buttons: [t('legacy.remove'), t('legacy.notNow'), t('legacy.dontAsk')],
@@ -61,8 +64,8 @@ export class LegacyOffer {
     return response === 0;
   }
 
-  private async remove(legacyInstall: LegacyInstall): Promise<boolean> {
-    const { dialog, log, t } = this.options;
+  async #remove(legacyInstall: LegacyInstall): Promise<boolean> {
+    const { dialog, log, t } = this.#options;
     const { failed } = await legacyInstall.remove();
     log.info(`Old ${LEGACY_NAME} install removed${failed.length ? `, except ${failed.length} item(s)` : ''}`);
     if (failed.length) {

@@ -18,22 +18,25 @@ export interface LoginItemOptions {
 
 /** Whether the system starts the app when the user logs in. */
 export class LoginItem {
-  constructor(private readonly options: LoginItemOptions) {}
+  readonly #options: LoginItemOptions;
+  constructor(options: LoginItemOptions) {
+    this.#options = options;
+  }
 
   loginItemSettings(): Partial<LoginItemSettings> {
-    const { app, platform } = this.options;
+    const { app, platform } = this.#options;
     // Windows finds the entry by program and arguments.
     return app.getLoginItemSettings(platform === 'win32' ? { args: LOGIN_ARGS } : undefined) ?? {};
   }
 
   setOpenAtLogin(openAtLogin: boolean): void {
-    this.options.app.setLoginItemSettings({ openAtLogin, args: LOGIN_ARGS });
-    this.options.settings.set('openAtLoginChosen', true);
+    this.#options.app.setLoginItemSettings({ openAtLogin, args: LOGIN_ARGS });
+    this.#options.settings.set('openAtLoginChosen', true);
   }
 
   /** The first start turns it on; what the user chooses later stays. */
   applyLoginItemDefault(): void {
-    const { supported, settings, log } = this.options;
+    const { supported, settings, log } = this.#options;
     if (!supported || settings.get('openAtLoginChosen')) return;
     try {
       this.setOpenAtLogin(true);

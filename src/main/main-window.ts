@@ -19,12 +19,15 @@ export interface MainWindowOptions {
 
 /** The one main window, opened on demand. Messages wait here until its page listens, also for a window yet to come. */
 export class MainWindow {
+  readonly #options: MainWindowOptions;
   window?: BrowserWindow;
   /** The current page has its listeners. */
   windowReady = false;
-  private windowQueue: QueuedMessage[] = [];
+  #windowQueue: QueuedMessage[] = [];
 
-  constructor(private readonly options: MainWindowOptions) {}
+  constructor(options: MainWindowOptions) {
+    this.#options = options;
+  }
 
   /** The window, unless it has been destroyed. */
   get open(): BrowserWindow | undefined {
@@ -46,12 +49,12 @@ export class MainWindow {
     if (window.isMinimized()) window.restore();
     window.show();
     window.focus();
-    void this.options.shell.app.dock?.show();
+    void this.#options.shell.app.dock?.show();
     if (route) this.sendToWindow('app:navigate', { route });
   }
 
   createWindow(): BrowserWindow {
-    const { shell, log, onChange, onSessionEnd } = this.options;
+    const { shell, log, onChange, onSessionEnd } = this.#options;
     const window = shell.createMainWindow();
     const tell = <Name extends Message>(message: Name, payload: Messages[Name]) => {
       if (!window.isDestroyed()) window.webContents.send(message, payload);
@@ -60,7 +63,7 @@ export class MainWindow {
       if (this.window === window) this.windowReady = false;
     };
 
-    window.on('closed', () => this.forget(window));
+    window.on('closed', () => this.#forget(window));
     window.on('session-end', onSessionEnd);
     window.on('show', () => {
       tell('app:state', { isActive: true });
@@ -73,7 +76,7 @@ export class MainWindow {
     window.on('minimize', onChange);
     window.on('restore', onChange);
     for (const event of ['show', 'hide', 'minimize', 'restore', 'focus'] as const) {
-      window.on(event as 'show', () => this.tellWhetherShown());
+      window.on(event as 'show', () => this.#tellWhetherShown());
     }
     window.on('enter-full-screen', () => tell('app:fullscreen', { fullScreen: true }));
     window.on('leave-full-screen', () => tell('app:fullscreen', { fullScreen: false }));
@@ -91,7 +94,7 @@ export class MainWindow {
 
   sendToWindow<Name extends Message>(channel: Name, payload: Messages[Name]): void {
     if (this.ready) this.ready.webContents.send(channel, payload);
-    else this.windowQueue.push({ channel, payload } as QueuedMessage);
+    else this.#windowQueue.push({ channel, payload } as QueuedMessage);
   }
 
   /** For what is worth nothing later. */
@@ -101,18 +104,18 @@ export class MainWindow {
 
   onWindowReady(): void {
     this.windowReady = true;
-    const messages = this.windowQueue;
-    this.windowQueue = [];
+    const messages = this.#windowQueue;
+    this.#windowQueue = [];
     for (const { channel, payload } of messages) this.sendToWindow(channel, payload);
-    if (!this.isShown()) this.tellWhetherShown(); // a page loaded again behind the user's back
+    if (!this.#isShown()) this.#tellWhetherShown(); // a page loaded again behind the user's back
   }
 
-  private isShown(): boolean {
-    return this.open?.isVisible() === true && !this.open.isMinimized();
+  #isShown(): boolean {
+    return Boolean(this.open?.isVisible() && !this.open.isMinimized());
   }
 
-  private tellWhetherShown(): void {
-    this.sendIfReady('app:shown', { shown: this.isShown() });
+  #tellWhetherShown(): void {
+    this.sendIfReady('app:shown', { shown: this.#isShown() });
   }
 
   closeWindow(): void {
@@ -120,11 +123,11 @@ export class MainWindow {
   }
 
   /** The notice of an old window must not touch its successor. */
-  private forget(window: BrowserWindow): void {
+  #forget(window: BrowserWindow): void {
     if (this.window !== window) return;
     this.window = undefined;
     this.windowReady = false;
-    this.options.onClosed();
-    if (!this.options.isQuitting()) this.options.shell.app.dock?.hide();
+    this.#options.onClosed();
+    if (!this.#options.isQuitting()) this.#options.shell.app.dock?.hide();
   }
 }

@@ -13,12 +13,15 @@ export interface PopoverOptions {
 
 /** The small window at the tray icon. It is made once, and then only shown and hidden. */
 export class PopoverWindow {
+  readonly #options: PopoverOptions;
   popover?: BrowserWindow;
   /** What the page has asked for. */
-  private popoverHeight = POPOVER_SIZE.height;
-  private lostFocusAt = Number.NEGATIVE_INFINITY;
+  #popoverHeight = POPOVER_SIZE.height;
+  #lostFocusAt = Number.NEGATIVE_INFINITY;
 
-  constructor(private readonly options: PopoverOptions) {}
+  constructor(options: PopoverOptions) {
+    this.#options = options;
+  }
 
   /** The window, unless it has been destroyed. */
   get open(): BrowserWindow | undefined {
@@ -30,8 +33,8 @@ export class PopoverWindow {
       this.hide();
       return;
     }
-    if (this.open && performance.now() - this.lostFocusAt < CLICK_MAX_MS) return; // this very click has closed it
-    const popover = this.open ?? this.create();
+    if (this.open && performance.now() - this.#lostFocusAt < CLICK_MAX_MS) return; // this very click has closed it
+    const popover = this.open ?? this.#create();
     this.placePopover();
     popover.show();
     popover.focus();
@@ -42,9 +45,9 @@ export class PopoverWindow {
   }
 
   placePopover(): void {
-    const icon = this.options.getTray()?.getBounds();
-    const { workArea } = this.options.shell.screen.getDisplayNearestPoint({ x: icon?.x ?? 0, y: icon?.y ?? 0 });
-    const height = Math.min(this.popoverHeight, workArea.height - 2 * POPOVER_GAP);
+    const icon = this.#options.getTray()?.getBounds();
+    const { workArea } = this.#options.shell.screen.getDisplayNearestPoint({ x: icon?.x ?? 0, y: icon?.y ?? 0 });
+    const height = Math.min(this.#popoverHeight, workArea.height - 2 * POPOVER_GAP);
     const size = { width: POPOVER_SIZE.width, height };
     const { x, y } = popoverPosition(icon, size, workArea);
     this.open?.setContentSize(size.width, size.height);
@@ -55,7 +58,7 @@ export class PopoverWindow {
   fitPopover(value: unknown): boolean {
     const height = Math.round(Number(value));
     if (!Number.isFinite(height) || height <= 0) return false;
-    this.popoverHeight = Math.min(Math.max(height, POPOVER_MIN_HEIGHT), POPOVER_MAX_HEIGHT);
+    this.#popoverHeight = Math.min(Math.max(height, POPOVER_MIN_HEIGHT), POPOVER_MAX_HEIGHT);
     if (this.open) this.placePopover();
     return true;
   }
@@ -64,10 +67,10 @@ export class PopoverWindow {
     this.open?.webContents.send(channel, payload);
   }
 
-  private create(): BrowserWindow {
-    const popover = this.options.shell.createPopoverWindow();
+  #create(): BrowserWindow {
+    const popover = this.#options.shell.createPopoverWindow();
     popover.on('blur', () => {
-      if (popover.isVisible()) this.lostFocusAt = performance.now();
+      if (popover.isVisible()) this.#lostFocusAt = performance.now();
       this.hide();
     });
     popover.webContents.on('render-process-gone', () => popover.destroy()); // the next click makes a new one

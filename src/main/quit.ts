@@ -15,14 +15,17 @@ export interface QuitOptions {
 
 /** Ends the app only when it is meant to end, and gives the window a moment to end its streaming sessions first. */
 export class Quit {
+  readonly #options: QuitOptions;
   /** The app is meant to end. */
   quitting = false;
-  private endingSessions = false;
-  private sessionsEnded = false;
+  #endingSessions = false;
+  #sessionsEnded = false;
   /** Ends the wait for the window. */
-  private sessionsAck?: () => void;
+  #sessionsAck?: () => void;
 
-  constructor(private readonly options: QuitOptions) {}
+  constructor(options: QuitOptions) {
+    this.#options = options;
+  }
 
   /** Lets the next request to quit through, without making one. */
   allowQuit(): void {
@@ -31,34 +34,34 @@ export class Quit {
 
   /** Answers every request to quit, whoever makes it. */
   onBeforeQuit(event: Pick<Event, 'preventDefault'>): void {
-    const { closeWindow, canAskWindow, requestQuit } = this.options;
+    const { closeWindow, canAskWindow, requestQuit } = this.#options;
     if (!this.quitting) {
       // Such as Command-Q: the app stays in the tray.
       event.preventDefault();
       closeWindow();
       return;
     }
-    if (this.sessionsEnded || !canAskWindow()) return;
+    if (this.#sessionsEnded || !canAskWindow()) return;
     event.preventDefault();
-    if (this.endingSessions) return;
-    this.endingSessions = true;
+    if (this.#endingSessions) return;
+    this.#endingSessions = true;
     void this.endWindowSessions().then(() => {
-      this.sessionsEnded = true;
+      this.#sessionsEnded = true;
       requestQuit();
     });
   }
 
   /** Settles with the window's answer, or without one when the time is over. */
   endWindowSessions(): Promise<void> {
-    const { askWindow, sessionEndTimeoutMs = SESSION_END_TIMEOUT_MS } = this.options;
+    const { askWindow, sessionEndTimeoutMs = SESSION_END_TIMEOUT_MS } = this.#options;
     return new Promise((resolve) => {
       const end = () => {
         clearTimeout(timer);
-        this.sessionsAck = undefined;
+        this.#sessionsAck = undefined;
         resolve();
       };
       const timer = setTimeout(end, sessionEndTimeoutMs);
-      this.sessionsAck = end;
+      this.#sessionsAck = end;
       try {
         askWindow();
       } catch {
@@ -68,6 +71,6 @@ export class Quit {
   }
 
   onSessionsEnded(): void {
-    this.sessionsAck?.();
+    this.#sessionsAck?.();
   }
 }

@@ -17,59 +17,62 @@ export interface RelayServiceOptions {
 
 /** The relay service as this app looks after it: installed, running and of the app's version. */
 export class RelayService {
+  readonly #options: RelayServiceOptions;
   /** The last answer where the system takes its time to tell. */
-  private installedCache?: boolean;
+  #installedCache?: boolean;
   /** The service's version that was last acted upon. */
-  private versionMismatch?: string;
+  #versionMismatch?: string;
 
-  constructor(private readonly options: RelayServiceOptions) {}
+  constructor(options: RelayServiceOptions) {
+    this.#options = options;
+  }
 
   /** Answers at once; `onChange` follows when that was wrong. */
   serviceInstalled(): boolean {
     try {
-      const answer = this.options.serviceControl.isInstalled();
+      const answer = this.#options.serviceControl.isInstalled();
       if (typeof answer === 'boolean') return answer;
       answer.then(
         (installed) => {
-          if (installed === this.installedCache) return;
-          this.installedCache = installed;
-          this.options.onChange();
+          if (installed === this.#installedCache) return;
+          this.#installedCache = installed;
+          this.#options.onChange();
         },
         () => {}, // the last answer holds
       );
-      return this.installedCache ?? false;
+      return this.#installedCache ?? false;
     } catch {
       return false;
     }
   }
 
   async installService(): Promise<void> {
-    await this.options.serviceControl.install();
-    this.installedCache = true;
-    this.reconnect();
+    await this.#options.serviceControl.install();
+    this.#installedCache = true;
+    this.#reconnect();
   }
 
   async uninstallService(): Promise<void> {
-    await this.options.serviceControl.uninstall();
-    this.installedCache = false;
-    this.reconnect();
+    await this.#options.serviceControl.uninstall();
+    this.#installedCache = false;
+    this.#reconnect();
   }
 
   /** Where the app itself has to start the service, starts it if need be. */
   async ensureRelayRunning(): Promise<void> {
     try {
-      await this.options.serviceControl.ensureRunning?.();
+      await this.#options.serviceControl.ensureRunning?.();
     } catch (error) {
-      this.options.log.warn(`Could not start the relay: ${errorReason(error)}`);
+      this.#options.log.warn(`Could not start the relay: ${errorReason(error)}`);
     }
   }
 
   /** An app update replaces the service's program, but the old one runs until it restarts. */
   followVersion(status: RelayStatus | null): void {
-    const { version, log } = this.options;
+    const { version, log } = this.#options;
     const running = status?.version;
-    if (!running || running === version || running === this.versionMismatch) return;
-    this.versionMismatch = running;
+    if (!running || running === version || running === this.#versionMismatch) return;
+    this.#versionMismatch = running;
     if (isNewer(version, running)) {
       log.info(
         `The relay service still runs ${running} (this app is ${version}): asking it to restart for the new version`,
@@ -81,7 +84,7 @@ export class RelayService {
   }
 
   async requestRelayRestart(): Promise<void> {
-    const { relay, version, log } = this.options;
+    const { relay, version, log } = this.#options;
     try {
       const answer: unknown = await relay.call('restartForUpdate', { version });
       // Some services answer the word alone.
@@ -98,7 +101,7 @@ export class RelayService {
   }
 
   async resetService(): Promise<void> {
-    const { serviceControl, log } = this.options;
+    const { serviceControl, log } = this.#options;
     log.info('Resetting the relay service for the new version');
     try {
       await serviceControl.reset();
@@ -108,8 +111,8 @@ export class RelayService {
   }
 
   /** At once, rather than at the client's next attempt. */
-  private reconnect(): void {
-    this.options.relay.stop();
-    this.options.relay.start();
+  #reconnect(): void {
+    this.#options.relay.stop();
+    this.#options.relay.start();
   }
 }

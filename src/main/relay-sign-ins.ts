@@ -19,13 +19,16 @@ export interface RelaySignInsOptions {
 
 /** Signs the relay service in. Its tokens go from the identity provider to the service, and never to a page. */
 export class RelaySignIns {
-  private relaySignInChained = false;
+  readonly #options: RelaySignInsOptions;
+  #relaySignInChained = false;
 
-  constructor(private readonly options: RelaySignInsOptions) {}
+  constructor(options: RelaySignInsOptions) {
+    this.#options = options;
+  }
 
   /** Opens the browser; answers what the relay service answers. */
   async signInRelay(loginHint?: string): Promise<unknown> {
-    const { config, relay, openExternal, openLoopback, getStatus } = this.options;
+    const { config, relay, openExternal, openLoopback, getStatus } = this.#options;
     const hint = loginHint || getStatus()?.user?.email;
     const tokens = await relaySignIn({ config, openExternal, openLoopback, loginHint: hint });
     return relay.call('signIn', { tokens });
@@ -36,28 +39,28 @@ export class RelaySignIns {
    * that the browser goes on to.
    */
   async chainRelaySignIn(): Promise<string | undefined> {
-    const { config, openLoopback, getStatus } = this.options;
-    if (getStatus()?.state !== 'signed-out' || this.relaySignInChained) return undefined;
-    this.relaySignInChained = true;
+    const { config, openLoopback, getStatus } = this.#options;
+    if (getStatus()?.state !== 'signed-out' || this.#relaySignInChained) return undefined;
+    this.#relaySignInChained = true;
     try {
       const flow = await startRelaySignIn({ config, openLoopback, prompt: 'none' });
-      void this.complete(flow);
+      void this.#complete(flow);
       return flow.url;
     } catch (error) {
-      this.relaySignInChained = false;
+      this.#relaySignInChained = false;
       throw error;
     }
   }
 
-  private async complete(flow: RelayFlow): Promise<void> {
-    const { relay, log, onChainEnd } = this.options;
+  async #complete(flow: RelayFlow): Promise<void> {
+    const { relay, log, onChainEnd } = this.#options;
     try {
       await relay.call('signIn', { tokens: await flow.complete() });
       log.info("The relay service signed in with the window's sign-in");
     } catch (error) {
       log.info(`The relay service did not sign in with the window's sign-in: ${errorReason(error)}`);
     }
-    this.relaySignInChained = false;
+    this.#relaySignInChained = false;
     onChainEnd();
   }
 }

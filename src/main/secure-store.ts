@@ -15,47 +15,47 @@ const failure = (code: string, message: string): CodedError => Object.assign(new
 /** The window's tokens, each encrypted, in one file that every operation reads afresh. */
 export class SecureStore {
   readonly file: string;
-  private readonly crypto: StringCrypto;
+  readonly #crypto: StringCrypto;
 
   constructor(file: string, crypto: StringCrypto) {
     this.file = file;
-    this.crypto = crypto;
+    this.#crypto = crypto;
   }
 
   get(key: string): string {
-    this.requireEncryption();
-    const item = this.read()[key];
+    this.#requireEncryption();
+    const item = this.#read()[key];
     if (item === undefined) throw failure('not-found', 'Item with given key does not exist');
-    return this.crypto.decryptString(Buffer.from(item, 'base64'));
+    return this.#crypto.decryptString(Buffer.from(item, 'base64'));
   }
 
   set(key: string, value: unknown): void {
-    this.requireEncryption();
-    const items = this.read();
-    items[key] = this.crypto.encryptString(String(value)).toString('base64');
-    this.write(items);
+    this.#requireEncryption();
+    const items = this.#read();
+    items[key] = this.#crypto.encryptString(String(value)).toString('base64');
+    this.#write(items);
   }
 
   remove(key: string): void {
-    const items = this.read();
+    const items = this.#read();
     delete items[key];
-    this.write(items);
+    this.#write(items);
   }
 
   keys(): string[] {
-    return Object.keys(this.read());
+    return Object.keys(this.#read());
   }
 
   clear(): void {
-    this.write({});
+    this.#write({});
   }
 
-  private requireEncryption(): void {
-    if (!this.crypto.isEncryptionAvailable()) throw failure('unavailable', 'OS encryption is not available');
+  #requireEncryption(): void {
+    if (!this.#crypto.isEncryptionAvailable()) throw failure('unavailable', 'OS encryption is not available');
   }
 
   /** Fails when the file exists but can't be read now, so that no write replaces it. */
-  private read(): Record<string, string> {
+  #read(): Record<string, string> {
     // Without a prototype, no key finds anything that was not stored.
     const items: Record<string, string> = Object.create(null);
     let text: string;
@@ -69,12 +69,12 @@ export class SecureStore {
       const stored: unknown = JSON.parse(text);
       return isPlainObject(stored) ? Object.assign(items, stored) : items;
     } catch {
-      this.setAside();
+      this.#setAside();
       return items;
     }
   }
 
-  private setAside(): void {
+  #setAside(): void {
     try {
       renameSync(this.file, unreadableName(this.file));
     } catch {
@@ -82,7 +82,7 @@ export class SecureStore {
     }
   }
 
-  private write(items: Record<string, string>): void {
+  #write(items: Record<string, string>): void {
     writeFileAtomically(this.file, JSON.stringify(items), { temporary: `${this.file}.tmp` });
   }
 }

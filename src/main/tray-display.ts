@@ -14,28 +14,30 @@ export interface TrayDisplayOptions {
 
 /** Puts the tray's model on the screen. */
 export class TrayDisplay {
+  readonly #options: TrayDisplayOptions;
   readonly tray: InstanceType<DesktopShell['Tray']>;
-  private contextMenu?: Menu;
-  private color?: StatusColor;
+  #contextMenu?: Menu;
+  #color?: StatusColor;
 
-  constructor(private readonly options: TrayDisplayOptions) {
+  constructor(options: TrayDisplayOptions) {
+    this.#options = options;
     const { shell, onClick } = options;
     this.tray = new shell.Tray(trayImage(shell.nativeImage, COLORS.grey));
     this.tray.on('click', onClick);
     // With a standing context menu, macOS would open it at a left click as well.
-    this.tray.on('right-click', () => this.tray.popUpContextMenu(this.contextMenu));
+    this.tray.on('right-click', () => this.tray.popUpContextMenu(this.#contextMenu));
   }
 
   refreshTray(status: RelayStatus | null, options: MenuOptions & { t: Translate }): void {
-    const { shell } = this.options;
+    const { shell } = this.#options;
     const color = trayColor(status);
-    if (color !== this.color) {
-      this.color = color;
+    if (color !== this.#color) {
+      this.#color = color;
       this.tray.setImage(trayImage(shell.nativeImage, COLORS[color]));
     }
     this.tray.setToolTip(tooltip(status, Date.now(), options.t));
     const items = menuItems(status, options).map((item) => this.menuItem(item));
-    this.contextMenu = shell.Menu.buildFromTemplate(items);
+    this.#contextMenu = shell.Menu.buildFromTemplate(items);
   }
 
   menuItem(item: TrayMenuItem): MenuItemConstructorOptions {
@@ -45,7 +47,7 @@ export class TrayDisplay {
       label: label.replaceAll('&', '&&'), // a single one marks a shortcut
       enabled,
       ...(type === 'checkbox' && { type, checked }),
-      ...(action && { click: () => this.options.onAction(action) }),
+      ...(action && { click: () => this.#options.onAction(action) }),
     };
   }
 }

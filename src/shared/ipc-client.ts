@@ -14,11 +14,10 @@ const LONGEST_DELAY_MS = 30_000;
 /** A failure of the connection, or one that the relay service answered. */
 export class IpcError extends Error implements CodedError {
   override name = 'IpcError';
-  constructor(
-    readonly code: string,
-    message: string,
-  ) {
+  readonly code: string;
+  constructor(code: string, message: string) {
     super(message);
+    this.code = code;
   }
 }
 const notRunning = (code: 'not-running' | 'connect-failed') => new IpcError(code, 'The relay service is not running');
@@ -226,6 +225,7 @@ const systemTimers: Timers = {
 
 /** Keeps a connection to the relay service alive from `start` to `stop`. */
 export class RelayServiceClient extends EventEmitter<ClientEvents> {
+  readonly options: ConnectOptions;
   connection?: RelayConnection;
   delay = FIRST_DELAY_MS;
   stopped = false;
@@ -235,11 +235,9 @@ export class RelayServiceClient extends EventEmitter<ClientEvents> {
   #attempt?: AbortController;
   readonly #timers: Timers;
 
-  constructor(
-    readonly options: ConnectOptions,
-    timers: Partial<Timers> = {},
-  ) {
+  constructor(options: ConnectOptions, timers: Partial<Timers> = {}) {
     super();
+    this.options = options;
     this.#timers = { ...systemTimers, ...timers };
   }
 

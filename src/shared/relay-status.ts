@@ -1,27 +1,46 @@
 // What the relay service tells of itself. The times are ISO-8601 texts.
 
-export type RelayState =
-  'signed-out' | 'paused' | 'idle' | 'connecting' | 'sharing' | 'partial' | 'error' | 'premium-required';
+// Each word has a text in the desktop dictionary, under `status` or `power`; without one the texts don't compile.
+export const RELAY_STATES = [
+  'signed-out',
+  'paused',
+  'idle',
+  'connecting',
+  'sharing',
+  'partial',
+  'error',
+  'premium-required',
+] as const;
+export type RelayState = (typeof RELAY_STATES)[number];
 
-export type RelayCameraState =
-  | 'checking'
-  | 'needs-login'
-  | 'unreachable'
-  | 'other-device'
-  | 'unverified'
-  | 'not-private'
-  | 'connecting'
-  | 'sharing'
-  | 'login-refused'
-  | 'stream-error'
-  | 'replaced'
-  | 'premium-required'
-  | 'paused'
-  | 'removed'
-  | 'disabled';
+export const CAMERA_STATES = [
+  'checking',
+  'needs-login',
+  'unreachable',
+  'other-device',
+  'unverified',
+  'not-private',
+  'connecting',
+  'sharing',
+  'login-refused',
+  'stream-error',
+  'replaced',
+  'premium-required',
+  'paused',
+  'removed',
+  'disabled',
+] as const;
+export type RelayCameraState = (typeof CAMERA_STATES)[number];
 
-export type PowerCode =
-  'on-battery' | 'low-power-mode' | 'lid-closed' | 'modern-standby' | 'sleeps-on-battery' | 'keep-awake-failed';
+export const POWER_CODES = [
+  'on-battery',
+  'low-power-mode',
+  'lid-closed',
+  'modern-standby',
+  'sleeps-on-battery',
+  'keep-awake-failed',
+] as const;
+export type PowerCode = (typeof POWER_CODES)[number];
 
 export interface RelayCameraStatus {
   id: string;

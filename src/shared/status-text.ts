@@ -1,48 +1,10 @@
 // The one place that puts the relay service's states into words, so that tray, popover and window never disagree.
 import { type Translate, tEn } from './i18n';
-import type { PowerCode, RelayCameraState, RelayPowerStatus, RelayState } from './relay-status';
+import type english from './i18n/locales/en';
+import { CAMERA_STATES, POWER_CODES, RELAY_STATES, type RelayPowerStatus } from './relay-status';
 
 /** "not-running" is what the app says itself while it hears nothing from the service. */
-export type OverallState = RelayState | 'not-running';
-
-export const OVERALL_STATES: readonly OverallState[] = [
-  'not-running',
-  'signed-out',
-  'paused',
-  'idle',
-  'connecting',
-  'sharing',
-  'partial',
-  'error',
-  'premium-required',
-];
-
-export const CAMERA_STATES: readonly RelayCameraState[] = [
-  'checking',
-  'needs-login',
-  'unreachable',
-  'other-device',
-  'unverified',
-  'not-private',
-  'connecting',
-  'sharing',
-  'login-refused',
-  'stream-error',
-  'replaced',
-  'premium-required',
-  'paused',
-  'removed',
-  'disabled',
-];
-
-export const POWER_CODES: readonly PowerCode[] = [
-  'on-battery',
-  'low-power-mode',
-  'lid-closed',
-  'modern-standby',
-  'sleeps-on-battery',
-  'keep-awake-failed',
-];
+export const OVERALL_STATES = ['not-running', ...RELAY_STATES] as const;
 
 const LAST_SLEEP_MATTERS_MS = 6 * 60 * 60 * 1000;
 
@@ -50,19 +12,34 @@ const isOneOf = <Word extends string>(words: readonly Word[], word: string): wor
   words.includes(word as Word);
 
 /** "not-running" is `notRunning` in the dictionary. */
-const keyOf = (word: string): string => word.replace(/-(\w)/g, (_, letter: string) => letter.toUpperCase());
+type KeyOf<Word extends string> = Word extends `${infer First}-${infer Rest}`
+  ? `${First}${Capitalize<KeyOf<Rest>>}`
+  : Word;
+const keyOf = <Word extends string>(word: Word) =>
+  word.replace(/-(\w)/g, (_, letter: string) => letter.toUpperCase()) as KeyOf<Word>;
 
-export const overallLabel = (state: string, t: Translate = tEn): string | undefined =>
-  isOneOf(OVERALL_STATES, state) ? t(`status.overall.${keyOf(state)}`) : undefined;
+type Texts = typeof english;
 
-export const cameraLabel = (state: string, t: Translate = tEn): string =>
-  isOneOf(CAMERA_STATES, state) ? t(`status.camera.${keyOf(state)}`) : state;
+export function overallLabel(state: string, t: Translate = tEn): string | undefined {
+  if (!isOneOf(OVERALL_STATES, state)) return undefined;
+  const key: keyof Texts['status']['overall'] = keyOf(state);
+  return t(`status.overall.${key}`);
+}
+
+export function cameraLabel(state: string, t: Translate = tEn): string {
+  if (!isOneOf(CAMERA_STATES, state)) return state;
+  const key: keyof Texts['status']['camera'] = keyOf(state);
+  return t(`status.camera.${key}`);
+}
 
 /** Where the plan that sharing away from home needs can be had. */
 export const premiumHelp = (t: Translate = tEn): string => t('status.premiumHelp');
 
-export const powerTitle = (code: string, t: Translate = tEn): string =>
-  t(isOneOf(POWER_CODES, code) ? `power.${keyOf(code)}.title` : 'power.default');
+export function powerTitle(code: string, t: Translate = tEn): string {
+  if (!isOneOf(POWER_CODES, code)) return t('power.default');
+  const key: Exclude<keyof Texts['power'], 'default'> = keyOf(code);
+  return t(`power.${key}.title`);
+}
 
 /** What to do about it on this system, where there is something to do. */
 export function powerHowTo(code: string, os: string, t: Translate = tEn): string | undefined {

@@ -1,7 +1,7 @@
 // For tests: plays the operating system towards whatever runs its programs.
 import { isAbsolute, win32 } from 'node:path';
-import { checkSyntax, scriptsIn } from '../../src/service/powershell-syntax';
 import type { Run, RunResult } from '../../src/service/run';
+import { checkSyntax, scriptsIn } from './powershell-syntax';
 
 export interface FakeCall {
   /** The program and its arguments. Windows' own programs go by their names here. */

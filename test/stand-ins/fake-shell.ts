@@ -35,14 +35,14 @@ export class FakeWindow extends EventEmitter {
   isMinimized = () => this.minimized;
   isFullScreen = () => this.fullScreen;
   focus = () => {};
-  setContentSize = (width: number, height: number) => this.become({ bounds: [width, height] });
+  setContentSize = (width: number, height: number) => this.#become({ bounds: [width, height] });
   setPosition = (x: number, y: number) => void this.bounds.push(x, y);
-  show = () => this.visible || this.become({ visible: true }, 'show');
-  hide = () => this.visible && this.become({ visible: false }, 'hide');
-  restore = () => this.become({ minimized: false }, 'restore');
-  close = () => this.become({ destroyed: true }, 'closed');
+  show = () => this.visible || this.#become({ visible: true }, 'show');
+  hide = () => this.visible && this.#become({ visible: false }, 'hide');
+  restore = () => this.#become({ minimized: false }, 'restore');
+  close = () => this.#become({ destroyed: true }, 'closed');
 
-  private become(state: Partial<FakeWindow>, event?: string): void {
+  #become(state: Partial<FakeWindow>, event?: string): void {
     Object.assign(this, state);
     if (event) this.emit(event);
   }

@@ -21,11 +21,10 @@ export interface Call extends OpenCall {
 export type Routes<C> = Record<string, (call: C) => unknown>;
 
 export class ApiError extends Error {
-  constructor(
-    readonly status: number,
-    message: string,
-  ) {
+  readonly status: number;
+  constructor(status: number, message: string) {
     super(message);
+    this.status = status;
   }
 }
 

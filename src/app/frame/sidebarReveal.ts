@@ -26,74 +26,74 @@ export interface SidebarRevealOptions {
 
 /** When the self-hiding sidebar slides in and out, and where the keyboard's focus goes meanwhile. */
 export class SidebarReveal {
-  private readonly shown = ref(false);
-  readonly revealed = readonly(this.shown);
-  private readonly options: SidebarRevealOptions;
-  private readonly doc: NonNullable<SidebarRevealOptions['doc']>;
-  private readonly timers: Timers;
-  private revealTimer?: Timer;
-  private concealTimer?: Timer;
-  private focusBefore: Element | null = null;
+  readonly #shown = ref(false);
+  readonly revealed = readonly(this.#shown);
+  readonly #options: SidebarRevealOptions;
+  readonly #doc: NonNullable<SidebarRevealOptions['doc']>;
+  readonly #timers: Timers;
+  #revealTimer?: Timer;
+  #concealTimer?: Timer;
+  #focusBefore: Element | null = null;
 
   constructor(options: SidebarRevealOptions) {
-    this.options = options;
-    this.doc = options.doc ?? document;
-    this.timers = options.timers ?? systemTimers;
+    this.#options = options;
+    this.#doc = options.doc ?? document;
+    this.#timers = options.timers ?? systemTimers;
   }
 
   /** Follows keys and clicks in the whole document, until `dispose`. */
   listen(): void {
-    this.doc.addEventListener('keydown', this.onKey);
-    this.doc.addEventListener('pointerdown', this.onPress);
+    this.#doc.addEventListener('keydown', this.#onKey);
+    this.#doc.addEventListener('pointerdown', this.#onPress);
   }
 
   dispose(): void {
-    this.clearTimers();
-    this.doc.removeEventListener('keydown', this.onKey);
-    this.doc.removeEventListener('pointerdown', this.onPress);
+    this.#clearTimers();
+    this.#doc.removeEventListener('keydown', this.#onKey);
+    this.#doc.removeEventListener('pointerdown', this.#onPress);
   }
 
   reveal({ withFocus = false } = {}): void {
-    if (!this.canReveal()) return;
-    this.clearTimers();
-    if (withFocus && !this.shown.value) this.focusBefore = this.doc.activeElement;
-    this.shown.value = true;
-    if (withFocus) this.focusPanel();
+    if (!this.#canReveal()) return;
+    this.#clearTimers();
+    if (withFocus && !this.#shown.value) this.#focusBefore = this.#doc.activeElement;
+    this.#shown.value = true;
+    if (withFocus) this.#focusPanel();
   }
 
   conceal({ returnFocus = false } = {}): void {
-    this.clearTimers();
-    if (!this.shown.value) return;
-    const hadFocus = this.panelHasFocus();
-    this.shown.value = false;
+    this.#clearTimers();
+    if (!this.#shown.value) return;
+    const hadFocus = this.#panelHasFocus();
+    this.#shown.value = false;
     if (returnFocus && hadFocus) {
-      const before = this.focusBefore as HTMLElement | null;
+      const before = this.#focusBefore as HTMLElement | null;
       if (before?.isConnected) before.focus();
-      else this.options.edge()?.focus();
+      else this.#options.edge()?.focus();
     }
-    this.focusBefore = null;
+    this.#focusBefore = null;
   }
 
   /** The sidebar begins or ends to hide itself. */
   reset(): void {
-    this.clearTimers();
-    this.shown.value = false;
-    this.focusBefore = null;
+    this.#clearTimers();
+    this.#shown.value = false;
+    this.#focusBefore = null;
   }
 
   /** Call it before the panel is drawn anew on the window's other side. */
   keepFocus(): void {
-    if (this.shown.value && this.panelHasFocus()) this.focusPanel();
+    if (this.#shown.value && this.#panelHasFocus()) this.#focusPanel();
   }
 
   onEdgeEnter({ pointerType }: Pick<PointerEvent, 'pointerType'>): void {
-    if (pointerType === 'touch' || this.shown.value || !this.canReveal()) return;
-    this.timers.clearTimeout(this.revealTimer);
-    this.revealTimer = this.timers.setTimeout(() => this.reveal(), SIDEBAR_REVEAL_DELAY_MS);
+    if (pointerType === 'touch' || this.#shown.value || !this.#canReveal()) return;
+    this.#timers.clearTimeout(this.#revealTimer);
+    this.#revealTimer = this.#timers.setTimeout(() => this.reveal(), SIDEBAR_REVEAL_DELAY_MS);
   }
 
   onEdgeLeave(pointer: Pick<PointerEvent, 'pointerType'>): void {
-    this.timers.clearTimeout(this.revealTimer);
+    this.#timers.clearTimeout(this.#revealTimer);
     this.onPanelLeave(pointer); // a quick pointer is gone before the panel has slid under it
   }
 
@@ -103,70 +103,70 @@ export class SidebarReveal {
 
   onEdgeClick({ detail }: Pick<MouseEvent, 'detail'>): void {
     if (detail > 0) this.reveal();
-    else this.toggle(); // a click without a count comes from the keyboard
+    else this.#toggle(); // a click without a count comes from the keyboard
   }
 
   onPanelEnter(): void {
-    this.timers.clearTimeout(this.concealTimer);
+    this.#timers.clearTimeout(this.#concealTimer);
   }
 
   onPanelLeave({ pointerType }: Pick<PointerEvent, 'pointerType'>): void {
-    if (pointerType === 'touch' || !this.shown.value) return;
-    this.timers.clearTimeout(this.concealTimer);
-    this.concealTimer = this.timers.setTimeout(() => this.conceal(), SIDEBAR_CONCEAL_DELAY_MS);
+    if (pointerType === 'touch' || !this.#shown.value) return;
+    this.#timers.clearTimeout(this.#concealTimer);
+    this.#concealTimer = this.#timers.setTimeout(() => this.conceal(), SIDEBAR_CONCEAL_DELAY_MS);
   }
 
   /** The focus leaves the panel or the edge; without a new element it has left the window. */
   onFocusOut({ relatedTarget }: Pick<FocusEvent, 'relatedTarget'>): void {
-    if (this.shown.value && relatedTarget && !this.isOurs(relatedTarget)) this.conceal();
+    if (this.#shown.value && relatedTarget && !this.#isOurs(relatedTarget)) this.conceal();
   }
 
-  private readonly onKey = (event: KeyboardEvent): void => {
-    if (!this.options.autoHide()) return;
+  readonly #onKey = (event: KeyboardEvent): void => {
+    if (!this.#options.autoHide()) return;
     if (event.key === SIDEBAR_TOGGLE_KEY) {
       event.preventDefault();
-      this.toggle();
-    } else if (event.key === 'Escape' && this.shown.value) {
+      this.#toggle();
+    } else if (event.key === 'Escape' && this.#shown.value) {
       event.preventDefault();
       event.stopPropagation();
       this.conceal({ returnFocus: true });
     }
   };
 
-  private readonly onPress = ({ target }: Event): void => {
-    if (this.shown.value && !this.isOurs(target)) this.conceal();
+  readonly #onPress = ({ target }: Event): void => {
+    if (this.#shown.value && !this.#isOurs(target)) this.conceal();
   };
 
-  private toggle(): void {
-    if (this.shown.value) this.conceal({ returnFocus: true });
+  #toggle(): void {
+    if (this.#shown.value) this.conceal({ returnFocus: true });
     else this.reveal({ withFocus: true });
   }
 
-  private canReveal(): boolean {
-    return this.options.autoHide() && this.options.isWide();
+  #canReveal(): boolean {
+    return this.#options.autoHide() && this.#options.isWide();
   }
 
-  private isOurs(target: EventTarget | null): boolean {
+  #isOurs(target: EventTarget | null): boolean {
     const node = target as Node | null;
-    return Boolean(this.options.panel()?.contains(node) || this.options.edge()?.contains(node));
+    return Boolean(this.#options.panel()?.contains(node) || this.#options.edge()?.contains(node));
   }
 
-  private panelHasFocus(): boolean {
-    return Boolean(this.options.panel()?.contains(this.doc.activeElement));
+  #panelHasFocus(): boolean {
+    return Boolean(this.#options.panel()?.contains(this.#doc.activeElement));
   }
 
-  private focusPanel(): void {
-    void this.options.rendered().then(() => {
-      if (!this.shown.value) return;
-      const panel = this.options.panel();
+  #focusPanel(): void {
+    void this.#options.rendered().then(() => {
+      if (!this.#shown.value) return;
+      const panel = this.#options.panel();
       const target =
         panel?.querySelector<HTMLElement>(SELECTED) ?? panel?.querySelector<HTMLElement>(SIDEBAR_FOCUSABLE);
       target?.focus();
     });
   }
 
-  private clearTimers(): void {
-    this.timers.clearTimeout(this.revealTimer);
-    this.timers.clearTimeout(this.concealTimer);
+  #clearTimers(): void {
+    this.#timers.clearTimeout(this.#revealTimer);
+    this.#timers.clearTimeout(this.#concealTimer);
   }
 }

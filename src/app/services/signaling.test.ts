@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia';
 import type { Socket } from 'socket.io-client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nextEvent, type SignalingServer, startSignalingServer } from '../../../test/stand-ins/signaling-server';
+import { FULL_APP_VERSION } from '../config';
 import { affectsCameraList, instrumentSocket, openSignaling, signalingErrorKey, watchSocketSession } from './signaling';
 
 const tokenFor = (seconds?: number): string => {
@@ -66,7 +67,11 @@ test('a refused socket comes back ever more slowly, at first with a new token', 
   const connected = nextEvent(socket, 'connect');
   await vi.advanceTimersByTimeAsync(30_000);
   await connected;
-  expect(server.handshakes.at(-1)).toMatchObject({ token: 'newest', appVersion: '0.2.23+21', appPlatform: 'desktop' });
+  expect(server.handshakes.at(-1)).toMatchObject({
+    token: 'newest',
+    appVersion: FULL_APP_VERSION,
+    appPlatform: 'desktop',
+  });
 });
 
 test('a socket that the server ends comes back, each time after 2 s when it had connected', async () => {

@@ -1,5 +1,6 @@
 import axios, { isAxiosError, isCancel } from 'axios';
 import { defineStore } from 'pinia';
+import { delayAfter } from '../../shared/delay';
 import { isPlainObject } from '../../shared/plain-object';
 import { apiBase } from '../config';
 import { addDismissed, joinDismissed, readSaved, writeSaved } from '../services/savedState';
@@ -177,7 +178,7 @@ export const useMaintenanceStore = defineStore('maintenance', {
       }
       this._unconfirm();
       this.failures += 1;
-      const delay = MAINTENANCE_RETRY_DELAYS_MS[this.failures - 1] ?? MAINTENANCE_RETRY_DELAYS_MS.at(-1);
+      const delay = delayAfter(this.failures - 1, MAINTENANCE_RETRY_DELAYS_MS);
       retry = setTimeout(() => void this.check({ force: true }), delay);
       this.tick();
     },

@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import { checkSyntax, scriptsIn } from '../powershell-syntax';
+import { checkSyntax, scriptsIn } from '../../../test/stand-ins/powershell-syntax';
 import type { Run, RunResult } from '../run';
 import { dpapiKeyProvider, fileKeyProvider, keychainKeyProvider, keyProviderFor } from './key-providers';
 

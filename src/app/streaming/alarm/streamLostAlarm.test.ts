@@ -13,7 +13,10 @@ class Shown implements AlarmNotification {
   onclick: AlarmNotification['onclick'] = null;
   onclose: AlarmNotification['onclose'] = null;
   closed = false;
-  constructor(readonly text: string) {}
+  readonly text: string;
+  constructor(text: string) {
+    this.text = text;
+  }
   close() {
     this.closed = true;
     this.onclose?.call(this as unknown as Notification, new Event('close'));
