@@ -16,5 +16,5 @@ test.each([
   await runElevated(exec, script);
   expect(commands()[0]?.join(' ').length).toBeLessThan(30_000);
   // Also the system's own names for folders can follow a variable.
-  expect(calls[0]?.elevated?.match(/\$env:\w+|GetFolderPath|::ExpandEnv\w+/gi)).toEqual(['$env:PSModulePath']);
+  expect(calls[0]?.elevated).not.toMatch(/\$env:\w+\b(?! =)|GetFolderPath|::ExpandEnv/i);
 });

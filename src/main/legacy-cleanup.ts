@@ -7,7 +7,7 @@ import { type Run, run } from '../service/run';
 import { windowsProgram } from '../service/windows-programs';
 import { runElevated } from './elevated';
 import { type FileSystem, LEGACY_LABEL, LEGACY_WINDOWS_SERVICE } from './service-control/definitions';
-import { DEFINE_MACHINE, DEFINE_OWNERSHIP, REMOVE_LEGACY_SERVICE } from './service-control/windows-scripts';
+import { DEFINE_OWNERSHIP, REMOVE_LEGACY_SERVICE } from './service-control/windows-scripts';
 
 export const LEGACY_NAME = 'Zizeraz Adov';
 /** What starts at the user's login. */
@@ -172,7 +172,7 @@ export function legacyRunValues(output: string, dir: string): string[] {
  */
 export function windowsLegacyScript({ withApp }: { withApp: boolean }): string {
   return `$ErrorActionPreference = 'Continue'
-${DEFINE_MACHINE}${DEFINE_OWNERSHIP}
+${DEFINE_OWNERSHIP}
 function Remove-Folder($path) {
   foreach ($item in Get-ChildItem -LiteralPath $path -Force) {
     if (-not $item.PSIsContainer) { Remove-Item -LiteralPath $item.FullName -Force }
@@ -182,7 +182,7 @@ function Remove-Folder($path) {
   [IO.Directory]::Delete($path)
 }
 ${REMOVE_LEGACY_SERVICE}${withApp ? UNINSTALL_APP : ''}
-$state = Get-Item -LiteralPath (Join-Path (Get-ProgramData) '${LEGACY_NAME}') -Force -ErrorAction SilentlyContinue
+$state = Get-Item -LiteralPath (Join-Path $programData '${LEGACY_NAME}') -Force -ErrorAction SilentlyContinue
 if ($state -and (Test-Own $state)) {
   try { [IO.Directory]::SetAccessControl($state.FullName, (New-FolderAccess '')) } catch { exit 0 }
   Remove-Folder $state.FullName
@@ -192,6 +192,6 @@ exit 0
 }
 
 const UNINSTALL_APP = String.raw`
-$uninstaller = Join-Path (Get-MachineFolder 'Windows\CurrentVersion' 'ProgramFilesDir') '${LEGACY_NAME}\Uninstall ${LEGACY_NAME}.exe'
+$uninstaller = Join-Path $programFiles '${LEGACY_NAME}\Uninstall ${LEGACY_NAME}.exe'
 if (Test-Path -LiteralPath $uninstaller) { Start-Process $uninstaller -ArgumentList '/S' -Wait }
 `;

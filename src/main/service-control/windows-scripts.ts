@@ -1,6 +1,6 @@
-// PowerShell scripts that run as administrator. They trust nothing that a user can set or make: folders and programs
-// are named by the system, not by the environment. They never redirect a program's error output: under 'Stop', Windows
-// PowerShell takes its first line for a failure.
+// PowerShell scripts for runElevated, which gives them $sc and the machine's folders. They trust nothing that a user can
+// set or make. They never redirect a program's error output: under 'Stop', Windows PowerShell takes its first line for a
+// failure.
 import { quoted } from '../../service/powershell';
 import { LEGACY_WINDOWS_SERVICE, WINDOWS_SERVICE } from './definitions';
 
@@ -12,19 +12,6 @@ if ($old) {
   try { $old.WaitForStatus('Stopped', '00:00:30') } catch { }
   & $sc delete ${LEGACY_WINDOWS_SERVICE} | Out-Null
 }
-`;
-
-/** The machine's folders are read as they are registered, where only the drive is a variable. */
-export const DEFINE_MACHINE = String.raw`
-$sc = Join-Path ([Environment]::SystemDirectory) 'sc.exe'
-function Get-MachineFolder($key, $name) {
-  $values = [Microsoft.Win32.Registry]::LocalMachine.OpenSubKey("SOFTWARE\Microsoft\$key")
-  $drive = [Environment]::SystemDirectory.Substring(0, 2)
-  $folder = $values.GetValue($name, '', 'DoNotExpandEnvironmentNames') -replace '%SystemDrive%', $drive
-  if ($folder -notmatch '^[a-z]:\\[^%]+$') { throw "No $name" }
-  return $folder
-}
-function Get-ProgramData { Get-MachineFolder 'Windows NT\CurrentVersion\ProfileList' 'ProgramData' }
 `;
 
 /**
@@ -104,7 +91,7 @@ const GRANT_RESTART = String.raw`
 /**
  * Ends with an exit code other than 0 when any step failed, and then leaves no service behind: it would start at the
  * next boot, perhaps with the system's own rights. The folder above the others gets its access first, so that nothing
- * below it is open to all users even for a moment. In the access lists 0x1200a9 is to read and run, 0x1301bf to change.
+ * below it is open to all users even for a moment, and the logs follow, since the wrapper writes there at once. In the access lists 0x1200a9 is to read and run, 0x1301bf to change.
  */
 export function installScript(wrapper: string, user: string): string {
   return String.raw`$ErrorActionPreference = 'Stop'
@@ -112,22 +99,24 @@ $service = '${WINDOWS_SERVICE}'
 $account = "NT SERVICE\$service"
 $wrapper = ${quoted(wrapper)}
 $user = ${quoted(user)}
-${DEFINE_MACHINE}${DEFINE_OWNERSHIP}${DEFINE_REMOVE_RELAY}${DEFINE_INVOKE_CHECKED}${DEFINE_PROTECTION}
+${DEFINE_OWNERSHIP}${DEFINE_REMOVE_RELAY}${DEFINE_INVOKE_CHECKED}${DEFINE_PROTECTION}
 $reader = Get-Sid $user
-$base = Join-Path (Get-ProgramData) 'Radadaz Ozoraro'
+$base = Join-Path $programData 'Radadaz Ozoraro'
+$logs = Join-Path $base 'logs'
 $state = Join-Path $base 'relay'
 $key = Join-Path $state 'ipc.key'
 try {
   ${REMOVE_LEGACY_SERVICE}
   Remove-Relay
   Protect-Folder $base '(A;;0x1200a9;;;BU)'
+  Protect-Folder $logs ''
   Invoke-Checked $wrapper install
   Invoke-Checked $sc @('config', $service, 'obj=', $account)
   Invoke-Checked $sc @('sidtype', $service, 'unrestricted')
   ${GRANT_RESTART}
   $relay = Get-Sid $account
   Protect-Folder $state "(A;OICI;0x1301bf;;;$relay)"
-  Protect-Folder (Join-Path $base 'logs') "(A;OICI;0x1301bf;;;$relay)(A;OICI;FR;;;$reader)"
+  Protect-Folder $logs "(A;OICI;0x1301bf;;;$relay)(A;OICI;FR;;;$reader)"
   if (-not (Test-Kept $key)) {
     $bytes = New-Object byte[] 32
     [Security.Cryptography.RandomNumberGenerator]::Create().GetBytes($bytes)
