@@ -17,6 +17,7 @@ export function median(values: number[]): number {
 }
 
 export const milliseconds = (value: number): string => `${Math.round(value)} ms`;
+export const percent = (share: number): string => `${(share * 100).toFixed(1)} %`;
 export const kilobytes = (bytes: number): string => `${(bytes / 1000).toFixed(1)} kB`;
 export const megabytes = (bytes: number): string => `${(bytes / 1_000_000).toFixed(1)} MB`;
 export const ratio = (value: number, reference: number): string => `${(value / reference).toFixed(2)} ×`;

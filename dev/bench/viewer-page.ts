@@ -67,35 +67,38 @@ export async function connectBarePair(): Promise<number> {
 export interface BareVideoOptions {
   url: string;
   token: string;
-  camera: string;
-  size: { width: number; height: number };
+  videos: { camera: string; x: number; y: number; width: number; height: number }[];
 }
 
-/** Plays a camera in a video element and does nothing else. */
-export async function playBareVideo({ url, token, camera, size }: BareVideoOptions): Promise<void> {
-  const video = Object.assign(document.createElement('video'), { autoplay: true, ...size });
-  document.body.append(video);
-  const socket = io(url, { transports: ['websocket'], auth: { token } });
-  const viewer = new RTCPeerConnection();
-  let to = '';
-  let lastStep: Promise<unknown> = Promise.resolve();
-  const next = (step: () => Promise<unknown>) => {
-    lastStep = lastStep.then(step);
-  };
-  const send = (type: string, data: object) => socket.emit(type, { to, camera, data: { type, ...data } });
-  viewer.onicecandidate = ({ candidate }) => candidate && send('candidate', { candidate: candidate.toJSON() });
-  viewer.ontrack = ({ streams }) => {
-    video.srcObject = streams[0] ?? null;
-  };
-  socket.on('connect', () => socket.emit('register', { mode: 'parent', device: 'Bench', camera: { id: camera } }));
-  socket.on('candidate', ({ data }) => next(() => viewer.addIceCandidate(data.candidate)));
-  socket.on('offer', ({ from, data }) =>
-    next(async () => {
-      to = from;
-      await viewer.setRemoteDescription(data);
-      await viewer.setLocalDescription();
-      send('answer', { sdp: viewer.localDescription?.sdp });
-    }),
-  );
-  await new Promise((resolve) => video.requestVideoFrameCallback(resolve));
+/** Plays cameras in video elements at these places, and does nothing else. */
+export async function playBareVideos({ url, token, videos }: BareVideoOptions): Promise<void> {
+  async function play({ camera, x, y, width, height }: BareVideoOptions['videos'][number]) {
+    const video = Object.assign(document.createElement('video'), { autoplay: true, width, height });
+    Object.assign(video.style, { position: 'absolute', left: `${x}px`, top: `${y}px` });
+    document.body.append(video);
+    const socket = io(url, { transports: ['websocket'], forceNew: true, auth: { token } });
+    const viewer = new RTCPeerConnection();
+    let to = '';
+    let lastStep: Promise<unknown> = Promise.resolve();
+    const next = (step: () => Promise<unknown>) => {
+      lastStep = lastStep.then(step);
+    };
+    const send = (type: string, data: object) => socket.emit(type, { to, camera, data: { type, ...data } });
+    viewer.onicecandidate = ({ candidate }) => candidate && send('candidate', { candidate: candidate.toJSON() });
+    viewer.ontrack = ({ streams }) => {
+      video.srcObject = streams[0] ?? null;
+    };
+    socket.on('connect', () => socket.emit('register', { mode: 'parent', device: 'Bench', camera: { id: camera } }));
+    socket.on('candidate', ({ data }) => next(() => viewer.addIceCandidate(data.candidate)));
+    socket.on('offer', ({ from, data }) =>
+      next(async () => {
+        to = from;
+        await viewer.setRemoteDescription(data);
+        await viewer.setLocalDescription();
+        send('answer', { sdp: viewer.localDescription?.sdp });
+      }),
+    );
+    await new Promise((resolve) => video.requestVideoFrameCallback(resolve));
+  }
+  await Promise.all(videos.map(play));
 }

@@ -6,7 +6,7 @@ export default mergeConfig(
   base,
   defineConfig({
     test: {
-      include: ['dev/bench/{start,streaming}.ts'],
+      include: ['dev/bench/{start,streaming,watching}.ts'],
       globalSetup: 'test/support/build.ts',
       fileParallelism: false, // they would slow each other down
       reporters: [['default', { summary: false }]],

@@ -8,7 +8,7 @@ import { findChromium } from '../../scripts/setup.mjs';
 import { desktopOf, WINDOW } from '../../test/support/desktop';
 import { FAKE_DEVICES, type Parent, parentAt } from '../../test/support/parent';
 import { type RunningApp, startApp } from '../../test/support/start-app';
-import { commandOf, processesBelow } from '../bench/process-tree';
+import { commandOf, processesBelow } from '../bench/processes';
 import { CRIB, NURSERY, PLAYROOM, type Services, startServices } from '../services';
 import type { SimulatedCamera } from '../services/simulated-camera';
 import type { Switches } from '../services/switches';
