@@ -103,7 +103,7 @@ export class DesktopController {
       log,
       isQuitting: () => this.#quitSequence.quitting,
       onChange: () => this.attention?.check(),
-      onClosed: () => this.displayPower?.release(), // a dark screen ends with its window
+      onPageGone: () => this.displayPower?.release(), // a dark screen ends with its page
       onSessionEnd: () => this.allowQuit(),
     });
     this.#popoverWindow = new PopoverWindow({ shell: desktopShell, getTray: () => this.#trayDisplay?.tray });

@@ -1,8 +1,8 @@
-import type { PowerSaveBlocker } from 'electron';
 import { type Run, run } from '../service/run';
 import { POWERSHELL } from '../service/windows-programs';
 import type { Logger } from '../shared/log';
 import { errorReason } from './error-reason';
+import { WakeLock, type WakeLockOptions } from './wake-lock';
 
 const TIMEOUT_MS = 10_000;
 
@@ -31,7 +31,7 @@ function displayCommand(platform: string, direction: Direction): Command | undef
 }
 
 export interface DisplayPowerOptions {
-  powerSaveBlocker: Pick<PowerSaveBlocker, 'start' | 'stop'> & Partial<Pick<PowerSaveBlocker, 'isStarted'>>;
+  powerSaveBlocker: WakeLockOptions['powerSaveBlocker'];
   log: Pick<Logger, 'warn'>;
   platform?: string;
   exec?: Run;
@@ -39,21 +39,20 @@ export interface DisplayPowerOptions {
 
 /** Darkens the display of a computer that serves as a camera, while the app itself stays awake. Never fails. */
 export class DisplayPower {
-  readonly #powerSaveBlocker: DisplayPowerOptions['powerSaveBlocker'];
+  readonly #wakeLock: WakeLock;
   readonly #log: DisplayPowerOptions['log'];
   readonly #platform: string;
   readonly #exec: Run;
-  #blocker: number | undefined;
 
   constructor({ powerSaveBlocker, log, platform = process.platform, exec = run }: DisplayPowerOptions) {
-    this.#powerSaveBlocker = powerSaveBlocker;
+    this.#wakeLock = new WakeLock({ powerSaveBlocker, log, purpose: 'dark screen' });
     this.#log = log;
     this.#platform = platform;
     this.#exec = exec;
   }
 
   async sleep(): Promise<{ off: boolean }> {
-    this.#keepAppAwake();
+    this.#wakeLock.hold();
     return { off: await this.#turn('off') };
   }
 
@@ -63,23 +62,7 @@ export class DisplayPower {
 
   /** The dark screen has ended: the system may suspend the app again. */
   release(): void {
-    if (this.#blocker === undefined) return;
-    try {
-      this.#powerSaveBlocker.stop(this.#blocker);
-    } catch {
-      // It had been stopped already.
-    }
-    this.#blocker = undefined;
-  }
-
-  #keepAppAwake(): void {
-    if (this.#blocker !== undefined && this.#powerSaveBlocker.isStarted?.(this.#blocker) !== false) return;
-    this.#blocker = undefined;
-    try {
-      this.#blocker = this.#powerSaveBlocker.start('prevent-app-suspension');
-    } catch (err) {
-      this.#log.warn(`dark screen: could not keep the app awake (${(err as Error).message})`);
-    }
+    this.#wakeLock.release();
   }
 
   async #turn(direction: Direction): Promise<boolean> {

@@ -5,6 +5,8 @@ import type { DesktopShell } from './desktop-shell';
 
 type QueuedMessage = { [Name in Message]: { channel: Name; payload: Messages[Name] } }[Message];
 
+const RELOAD_DELAY_MS = 15_000;
+
 export interface MainWindowOptions {
   shell: Pick<DesktopShell, 'app' | 'createMainWindow'>;
   log: Pick<Logger, 'warn'>;
@@ -12,7 +14,8 @@ export interface MainWindowOptions {
   isQuitting: () => boolean;
   /** Shown, hidden, minimized or restored. */
   onChange: () => void;
-  onClosed: () => void;
+  /** Closed, crashed or loaded anew: what the page had asked for has ended with it. */
+  onPageGone: () => void;
   /** The user logs off from Windows, or shuts it down. */
   onSessionEnd: () => void;
 }
@@ -54,13 +57,15 @@ export class MainWindow {
   }
 
   createWindow(): BrowserWindow {
-    const { shell, log, onChange, onSessionEnd } = this.#options;
+    const { shell, log, onChange, onPageGone, onSessionEnd } = this.#options;
     const window = shell.createMainWindow();
     const tell = <Name extends Message>(message: Name, payload: Messages[Name]) => {
       if (!window.isDestroyed()) window.webContents.send(message, payload);
     };
     const pageIsGone = () => {
-      if (this.window === window) this.windowReady = false;
+      if (this.window !== window) return;
+      this.windowReady = false;
+      onPageGone();
     };
 
     window.on('closed', () => this.#forget(window));
@@ -84,10 +89,13 @@ export class MainWindow {
     window.webContents.on('did-navigate', pageIsGone);
     window.webContents.on('render-process-gone', (_event, { reason }) => {
       log.warn(`The window's page has ended: ${reason}`);
-      // One that has never started would only end again.
       const hadStarted = this.window === window && this.windowReady;
       pageIsGone();
-      if (hadStarted && reason !== 'clean-exit') window.webContents.reload();
+      if (reason === 'clean-exit') return;
+      const loadAgain = () => window.isDestroyed() || window.webContents.reload();
+      // One that has not even started might end again at once.
+      if (hadStarted) loadAgain();
+      else setTimeout(loadAgain, RELOAD_DELAY_MS).unref();
     });
     return window;
   }
@@ -127,7 +135,7 @@ export class MainWindow {
     if (this.window !== window) return;
     this.window = undefined;
     this.windowReady = false;
-    this.#options.onClosed();
+    this.#options.onPageGone();
     if (!this.#options.isQuitting()) this.#options.shell.app.dock?.hide();
   }
 }

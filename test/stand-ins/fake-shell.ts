@@ -17,6 +17,10 @@ const APP_PAGE = 'dormelo-desktop://app/';
 class FakePage extends EventEmitter {
   /** What the page has been sent, oldest first. */
   messages: unknown[][] = [];
+  reloads = 0;
+  reload = () => {
+    this.reloads += 1;
+  };
   send = (...message: unknown[]) => void this.messages.push(message);
   /** Gives out the messages since the last look. */
   take = () => this.messages.splice(0);

@@ -1,0 +1,49 @@
+import type { PowerSaveBlocker } from 'electron';
+import type { Logger } from '../shared/log';
+
+export interface WakeLockOptions {
+  powerSaveBlocker: Pick<PowerSaveBlocker, 'start' | 'stop'> & Partial<Pick<PowerSaveBlocker, 'isStarted'>>;
+  log: Pick<Logger, 'warn'>;
+  /** For the log. */
+  purpose: string;
+}
+
+/** Keeps the computer from falling asleep by itself. The display may go dark. */
+export class WakeLock {
+  readonly #options: WakeLockOptions;
+  #blocker: number | undefined;
+  #end?: NodeJS.Timeout;
+
+  constructor(options: WakeLockOptions) {
+    this.#options = options;
+  }
+
+  hold(): void {
+    const { powerSaveBlocker, log, purpose } = this.#options;
+    if (this.#blocker !== undefined && powerSaveBlocker.isStarted?.(this.#blocker) !== false) return;
+    this.#blocker = undefined;
+    try {
+      this.#blocker = powerSaveBlocker.start('prevent-app-suspension');
+    } catch (error) {
+      log.warn(`${purpose}: could not keep the app awake (${(error as Error).message})`);
+    }
+  }
+
+  /** From now on, however long it was to hold before. */
+  holdFor(ms: number): void {
+    this.hold();
+    clearTimeout(this.#end);
+    this.#end = setTimeout(() => this.release(), ms).unref();
+  }
+
+  release(): void {
+    clearTimeout(this.#end);
+    if (this.#blocker === undefined) return;
+    try {
+      this.#options.powerSaveBlocker.stop(this.#blocker);
+    } catch {
+      // It had been stopped already.
+    }
+    this.#blocker = undefined;
+  }
+}
