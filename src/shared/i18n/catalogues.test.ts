@@ -2,7 +2,6 @@
 // faults come in one list, which reads like a to-do list for the translator.
 import { expect, test } from 'vitest';
 import { compareTables, type FlatTexts, flatten, tokens } from './catalog';
-import { SUPPORTED_LOCALES } from './languages';
 
 type Family = 'desktop' | 'window';
 interface Text {

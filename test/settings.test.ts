@@ -1,0 +1,101 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { Services } from '../dev/services';
+import { type AppWindow, startAppWindow } from './support/app-window';
+
+let app: AppWindow;
+let services: Services;
+beforeAll(async () => {
+  app = await startAppWindow();
+  services = app.services;
+});
+afterAll(() => app?.end());
+afterEach(() => expect(app.faults.splice(0)).toEqual([]));
+beforeEach(() => services.reset());
+
+async function openSettings(preferences?: Record<string, string>): Promise<void> {
+  await app.signIn(preferences);
+  await app.main.locator('.desktop-sidebar-settings').click();
+  await app.current('settings').locator('#account-plan').waitFor();
+}
+const row = (id: string) => app.main.locator(`.page-current #${id}`);
+const dialog = () => app.main.locator('.dialog.modal-in');
+
+test('plan, people and payments; somebody who could not be removed stays in the list', async () => {
+  const headers = { Authorization: `Bearer ${await services.issueToken()}`, 'Content-Type': 'application/json' };
+  const body = JSON.stringify({ email: 'grandma@example.org' });
+  await fetch(`${services.addresses.apiBase}/account/a1/invite-user`, { method: 'PUT', headers, body });
+  await openSettings();
+  await row('account-member-0').waitFor();
+  const name = await row('account-member-0').locator('.item-subtitle').textContent();
+  services.fail('DELETE /account/*', { status: 500 });
+  await row('account-member-0').getByRole('button').first().click();
+  await row('account-member-0').getByRole('button', { name: 'Remove' }).click();
+  await dialog().getByText('OK', { exact: true }).click();
+  await dialog().getByText('Error deleting account member').waitFor();
+  await dialog().getByText('OK', { exact: true }).click();
+  expect(await row('account-member-0').locator('.item-subtitle').textContent()).toBe(name);
+
+  await row('account-plan').getByRole('button').first().click();
+  await row('account-plan').getByRole('button', { name: 'View payment history' }).click();
+  await app.main.locator('.payment-history.modal-in #payment-0').waitFor();
+  await app.main.keyboard.press('Escape');
+  await app.main.locator('.payment-history.modal-in').waitFor({ state: 'detached' });
+});
+
+test('without its plan the page says so, and tries again', async () => {
+  services.fail('GET /user/subscription', { status: 503 });
+  await app.signIn();
+  await app.main.locator('.desktop-sidebar-settings').click();
+  await row('account-plan-retry').waitFor();
+  services.fail('GET /user/subscription', null);
+  await row('account-plan-retry').click();
+  await row('account-plan').waitFor();
+});
+
+test('a language is chosen by keyboard, and the whole app follows', async () => {
+  await openSettings();
+  await app.current('settings').getByText('Language', { exact: true }).click();
+  const hebrew = app.current('settings-language').locator('input[value=he]');
+  await hebrew.focus();
+  await app.main.keyboard.press('Space');
+  await expect
+    .poll(() => app.main.evaluate(() => [document.documentElement.lang, document.documentElement.dir]))
+    .toEqual(['he', 'rtl']);
+  await app.main.goBack();
+  await app.current('settings').waitFor();
+  await app.restart();
+  await app.current('monitor').waitFor();
+  expect(await app.main.evaluate(() => document.documentElement.dir)).toBe('rtl');
+});
+
+test('the thumbnails go off after a question, and back on when that fails', async () => {
+  await openSettings();
+  await app.current('settings').getByText('Privacy & Security').click();
+  const thumbnails = app.current('settings-privacy-security').getByRole('checkbox', { name: 'Camera thumbnails' });
+  await expect.poll(() => thumbnails.isEnabled()).toBe(true);
+  const saves = () => app.calls('PUT /account/a1/settings').map(({ body }) => body);
+  const before = saves().length;
+  const turnOff = async (answer: string) => {
+    await app.main.locator('.page-current .toggle').first().click();
+    await dialog().getByText(answer, { exact: true }).click();
+  };
+  await turnOff('Cancel');
+  expect([await thumbnails.isChecked(), saves().length]).toEqual([true, before]);
+  services.fail('PUT /account/*', { status: 500, times: 1 });
+  await turnOff('OK');
+  await dialog().getByText('OK', { exact: true }).click();
+  expect(await thumbnails.isChecked()).toBe(true);
+  await turnOff('OK');
+  await expect.poll(() => thumbnails.isChecked()).toBe(false);
+});
+
+test('the alerts of a camera wait for its saved settings', async () => {
+  services.fail('GET /user/noise-alerts', { status: 503, times: 1 });
+  await openSettings();
+  await app.current('settings').getByText('Monitor & alerts').click();
+  const page = app.current('settings-monitor-alerting');
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await page.getByRole('region', { name: 'Nursery' }).getByRole('button', { name: 'Any sound' }).click();
+  await page.getByRole('region', { name: 'Nursery' }).getByRole('button', { name: 'Pause alerts' }).click();
+  await page.getByText(/^Alerts paused until/).waitFor();
+});
