@@ -43,10 +43,14 @@ const notResponding = (name: string) => `${name} is not responding. Dormelo keep
 /** Makes the window's two minutes of patience with a camera last six seconds, and the waits between its tries one. */
 const hurry = () =>
   parent.page.evaluate(() => {
-    const { setTimeout: wait } = window;
-    const shorter: Record<number, number> = { 120000: 6_000, 30000: 1_000, 20000: 1_000, 10000: 1_000 };
-    const hurried = (action: () => void, ms = 0) => wait(action, shorter[ms] ?? ms);
-    Object.assign(window, { setTimeout: hurried });
+    const { setTimeout: wait, setInterval: repeat } = window;
+    const now = performance.now.bind(performance);
+    const shorter: Record<number, number> = { 30000: 1_000, 20000: 1_000, 10000: 1_000, 5000: 500 };
+    Object.assign(window, {
+      setTimeout: (action: () => void, ms = 0) => wait(action, ms === 5_000 ? ms : (shorter[ms] ?? ms)),
+      setInterval: (action: () => void, ms = 0) => repeat(action, shorter[ms] ?? ms),
+    });
+    performance.now = () => now() * 20;
   });
 
 async function expectAlarm(text: string | RegExp): Promise<void> {
@@ -111,8 +115,9 @@ test('a camera that is gone for good is given up aloud', async () => {
   await nursery.kill();
   const text = 'Nursery stopped sending video.';
   await expectAlarm(text);
-  expect(await parent.tile('Nursery').count()).toBe(0);
+  expect(await parent.tile('Nursery').count()).toBe(1); // it would be welcome back
   await parent.close(text);
+  await parent.tile('Nursery').waitFor({ state: 'detached' });
   await expectSilence();
 });
 

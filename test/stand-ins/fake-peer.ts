@@ -17,7 +17,7 @@ export class FakePeer implements Pick<Peer, keyof Peer> {
   frames = 0;
   readonly connection = Object.assign(new EventTarget(), {
     getSenders: () => [],
-    getStats: async () => new Map(),
+    getStats: () => this.getStats(),
   }) as unknown as RTCPeerConnection;
   readonly signals: Signal[] = [];
   readonly sent: { type: string; [field: string]: unknown }[] = [];

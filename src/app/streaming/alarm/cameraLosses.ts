@@ -19,9 +19,15 @@ export interface LostCamera {
   readonly cameraKind: AlarmInfo['cameraKind'];
 }
 
-/** Why a camera can no longer be watched although the parent wants to. */
+/** Why a camera gives no picture although the parent wants to watch it. */
 export type LossCause =
-  { kind: 'stopped' } | { kind: 'refused'; code?: string } | { kind: 'blocked'; quota?: RelayQuota };
+  /** No picture has come for long. The camera is tried on. */
+  | { kind: 'silent' }
+  /** Its side has left without a word. It is welcome back until the parent has read so. */
+  | { kind: 'gone' }
+  | { kind: 'stopped' }
+  | { kind: 'refused'; code?: string }
+  | { kind: 'blocked'; quota?: RelayQuota };
 
 interface CameraLossesOptions {
   alarm?: StreamLostAlarm;
@@ -32,10 +38,17 @@ interface CameraLossesOptions {
 
 type Token = number | undefined;
 
+interface GoneCamera {
+  token: Token;
+  alert?: ReturnType<typeof openDialog>;
+}
+
 export class CameraLosses {
   readonly #options: Required<CameraLossesOptions>;
   /** A night with a bad line must not end with an alert for each time it broke. */
   readonly #notResponding = new Map<string, ReturnType<typeof openDialog>>();
+  /** The cameras that may still come back, with the alert that says they have left. */
+  readonly #gone = new Map<string, GoneCamera>();
 
   constructor({
     alarm = streamLostAlarm,
@@ -48,17 +61,16 @@ export class CameraLosses {
     alarm.setOpenMonitor(() => navigate('/monitor'));
   }
 
-  /** The camera is still being tried. */
-  notResponding({ id, name, cameraKind }: LostCamera): void {
-    const text = t('monitor.cameraNotResponding', { name });
-    const token = this.#options.alarm.sourceOffline(id, { name, text, cameraKind });
-    this.#notResponding.get(id)?.close();
-    this.#notResponding.set(id, this.#alert(text, [token]));
-  }
-
-  /** The camera is given up. The alarm comes before the stop, after which nobody knows any more that the camera played. */
+  /**
+   * Tells the parent, and calls `stop` when the camera is given up. The alarm comes before the stop, after which nobody
+   * knows any more that the camera played.
+   */
   async lost(camera: LostCamera, cause: LossCause, stop: () => void): Promise<void> {
-    if (cause.kind === 'blocked') {
+    if (cause.kind === 'silent') {
+      this.#notResponds(camera);
+    } else if (cause.kind === 'gone') {
+      this.#hasLeft(camera, stop);
+    } else if (cause.kind === 'blocked') {
       await this.#blockedNetwork(camera, cause.quota, stop);
     } else if (cause.kind === 'refused') {
       console.warn('The server has ended the watching of a camera:', camera.id, cause.code);
@@ -72,6 +84,21 @@ export class CameraLosses {
       stop();
       this.#alert(stoppedText(camera), [token], t('monitor.streamStoppedTitle'));
     }
+  }
+
+  /** The camera's picture moves. */
+  restored({ id }: LostCamera): void {
+    const { alarm } = this.#options;
+    const gone = this.#gone.get(id);
+    this.forget(id);
+    alarm.restored(id);
+    alarm.recovered(gone?.token);
+    gone?.alert?.close();
+  }
+
+  /** The camera is no longer watched. */
+  forget(id: string): void {
+    this.#gone.delete(id);
   }
 
   /** The session has ended by itself, and the pictures with it. */
@@ -90,6 +117,30 @@ export class CameraLosses {
     }
   }
 
+  #notResponds({ id, name, cameraKind }: LostCamera): void {
+    if (this.#gone.get(id)?.token) return; // the parent has been woken already
+    const text = t('monitor.cameraNotResponding', { name });
+    const token = this.#options.alarm.sourceOffline(id, { name, text, cameraKind });
+    this.#notResponding.get(id)?.close();
+    this.#notResponding.set(id, this.#alert(text, [token]));
+  }
+
+  #hasLeft(camera: LostCamera, stop: () => void): void {
+    if (this.#gone.has(camera.id)) return;
+    const text = stoppedText(camera);
+    const gone: GoneCamera = { token: this.#ended(camera, 'peer_left', text) };
+    this.#gone.set(camera.id, gone);
+    const isAwaited = () => this.#gone.get(camera.id) === gone;
+    const show = (onClosed: (byUser?: boolean) => void) => {
+      const close = (byUser?: boolean) => {
+        if (byUser && isAwaited()) stop();
+        onClosed(byUser);
+      };
+      gone.alert = this.#options.open({ title: t('monitor.streamStoppedTitle'), text, onClosed: close });
+    };
+    this.#untilRead([gone.token], show, isAwaited);
+  }
+
   #ended({ id, name, cameraKind }: LostCamera, reason: AlarmInfo['reason'], text: string): Token {
     return this.#options.alarm.ended(id, { reason, name, text, cameraKind });
   }
@@ -99,11 +150,15 @@ export class CameraLosses {
   }
 
   /** The way to the sign-in page closes all dialogs, which must not silence the alarm: only the parent does. */
-  #untilRead<Shown>(tokens: readonly Token[], show: (onClosed: (byUser?: boolean) => void) => Shown): Shown {
+  #untilRead<Shown>(
+    tokens: readonly Token[],
+    show: (onClosed: (byUser?: boolean) => void) => Shown,
+    isAwaited = () => false,
+  ): Shown {
     const { alarm } = this.#options;
     return show((byUser) => {
       if (byUser) for (const token of tokens) alarm.acknowledge(token);
-      else if (tokens.some((token) => alarm.isRaised(token))) this.#untilRead(tokens, show);
+      else if (isAwaited() || tokens.some((token) => alarm.isRaised(token))) this.#untilRead(tokens, show, isAwaited);
     });
   }
 

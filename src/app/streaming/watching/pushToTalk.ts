@@ -44,6 +44,9 @@ abstract class PushToTalk<Options extends TalkOptions> {
     this.stopTalking();
   }
 
+  /** The camera can be talked to from now on. */
+  onConnect(): void {}
+
   /** The camera is no longer watched. */
   dispose(): void {
     this.stopTalking();
@@ -92,6 +95,9 @@ abstract class PushToTalk<Options extends TalkOptions> {
 interface PhoneTalkOptions extends TalkOptions {
   /** Sends the microphone over the connections that are there. */
   addStream(stream: MediaStream): void;
+  isConnected(): boolean;
+  /** The parent begins or ends to talk. */
+  onTalking(): void;
 }
 
 /** To a phone or a computer: the microphone is a track of the connection, which is silent unless the button is held. */
@@ -104,19 +110,34 @@ export class PhoneTalk extends PushToTalk<PhoneTalkOptions> {
   async startTalking(): Promise<void> {
     const hold = {};
     this.hold = hold;
-    if (!(await this.requestMic()) || this.hold !== hold) return;
-    enableAudio(this.stream, true);
-    this.options.tile.talking = true;
+    if ((await this.requestMic()) && this.hold === hold) this.#talk(true);
   }
 
   override stopTalking(): void {
-    enableAudio(this.stream, false);
     super.stopTalking();
+    this.#talk(false);
+  }
+
+  /** The button may be held until the camera is back. */
+  override closeSession(): void {
+    this.#talk(false);
+  }
+
+  override onConnect(): void {
+    this.#talk(this.hold !== undefined && this.stream !== undefined);
   }
 
   protected useMicrophone(stream: MediaStream): void {
     enableAudio(stream, false);
     this.options.addStream(stream);
+  }
+
+  #talk(on: boolean): void {
+    const { tile, isConnected, onTalking } = this.options;
+    const isHeard = on && isConnected();
+    enableAudio(this.stream, isHeard);
+    tile.talking = isHeard;
+    onTalking();
   }
 }
 

@@ -6,10 +6,10 @@ import type { SoundPicks, SoundState } from './sleepSounds';
 
 /** What the tile of a watched camera draws. The camera's object writes it, the page reads it. */
 export interface TileState {
-  /** No picture has come yet since the start or the last loss of the socket. */
+  /** There is nothing to show yet, since the start or since the connection was lost. */
   loading: boolean;
-  /** The connection has failed or ended, and is being made again. */
-  interrupted: boolean;
+  /** A `late` one has been awaited for a while, a `still` one has moved before. */
+  picture: 'awaited' | 'late' | 'moving' | 'still';
   /** The relay service has lost the camera, and tries to get it back. */
   reconnecting: boolean;
   linkQuality?: LinkQuality;
@@ -33,7 +33,7 @@ export interface TileState {
 /** For a camera that begins to be watched. */
 export const newTileState = (former?: TileState): TileState => ({
   loading: true,
-  interrupted: false,
+  picture: 'awaited',
   reconnecting: false,
   hideControls: false,
   talking: false,

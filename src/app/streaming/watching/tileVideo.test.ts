@@ -12,6 +12,7 @@ const createElement = (play = async () => {}): VideoElement => ({
   muted: false,
   volume: 1,
   onpause: null,
+  videoWidth: 640,
   play,
 });
 
@@ -55,26 +56,26 @@ test('a picture that the browser pauses goes on at once', () => {
   expect(play).toHaveBeenCalledTimes(2);
 });
 
-test('the splash does not wait for ever for the first frame', async () => {
+test('a tile without a picture says so after a while, and one that has stopped at once', () => {
   const tile = newTileState();
   const video = new TileVideo(tile);
-  video.show(createStream().stream);
+  const look = () => [tile.picture, tile.loading];
+  video.awaitPicture();
   vi.advanceTimersByTime(7_999);
-  expect(tile.loading).toBe(true);
+  expect(look()).toEqual(['awaited', true]);
   vi.advanceTimersByTime(1);
-  expect(tile.loading).toBe(false);
+  expect(look()).toEqual(['late', true]);
+  video.onStill();
+  expect(look()).toEqual(['late', true]);
 
-  // A stream that is gone has no say any more.
-  tile.loading = true;
+  // A connection without a picture can be talked to all the same.
+  video.awaitPicture();
   video.show(createStream().stream);
-  video.show(undefined);
-  await vi.advanceTimersByTimeAsync(8_000);
-  expect(tile.loading).toBe(true);
-
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
-  video.attach(createElement(() => Promise.reject(new Error('Not allowed'))));
-  video.show(createStream().stream);
-  await vi.advanceTimersByTimeAsync(0);
-  expect(tile.loading).toBe(false);
-  vi.restoreAllMocks();
+  vi.advanceTimersByTime(8_000);
+  expect(look()).toEqual(['late', false]);
+  video.onPicture();
+  video.onStill();
+  expect(look()).toEqual(['still', false]);
+  video.onPicture();
+  expect(look()).toEqual(['moving', false]);
 });
