@@ -86,17 +86,34 @@ test('an expired access token is renewed once at the start', async () => {
   expect(stored?.value).not.toBe(expired);
 });
 
-test('a provider that is down and comes back needs no new sign-in', async () => {
+test('whoever is signed in never sees the sign-in page, on the way back neither', async () => {
+  await app.signIn();
+  await nursery().click();
+  const { main, current } = app;
+  await main.goBack();
+  await main.waitForFunction(() => location.hash === '#!/login');
+  for (const reload of [false, true]) {
+    if (reload) await main.reload();
+    await nursery().click(); // nothing covers it
+    expect([await current('monitor').count(), await buttons().count()]).toEqual([1, 0]);
+  }
+  await main.locator('.desktop-sidebar-settings').click(); // the way on is open
+  await current('settings').waitFor();
+  await main.reload();
+  await current('settings').waitFor();
+  await main.locator('.desktop-sidebar-monitor').click();
+  await nursery().click();
+  expect(app.calls(AUTHORIZE)).toHaveLength(1);
+});
+
+test('while the provider is down the family waits on its page, and goes on by itself', async () => {
   await app.signIn();
   services.fail('*openid*', { end: 'closed' });
   await restartLate();
-  await buttons().waitFor();
+  await app.main.locator('.cameras-unreachable').waitFor();
+  expect([await app.current('monitor').count(), await buttons().count()]).toEqual([1, 0]);
   services.fail('*openid*', null);
-  const reconnect = async () => {
-    for (const offline of [true, false]) await app.main.context().setOffline(offline);
-    return app.current('monitor').count();
-  };
-  await expect.poll(reconnect, { timeout: 10_000 }).toBe(1);
+  await nursery().waitFor(); // after five seconds
   expect(app.calls(AUTHORIZE)).toHaveLength(1);
 });
 

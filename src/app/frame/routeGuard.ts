@@ -32,20 +32,12 @@ export function createRouteGuard(
 ) {
   let latest: Route | undefined;
 
-  async function isAllowed(name: PageName): Promise<boolean> {
-    if (OPEN_ROUTES.includes(name)) return true;
-    const auth = useAuthStore();
-    // After a reload the page shows while its sign-in from the stored tokens still runs.
-    if (!auth.isAuthenticated() && auth.isLoggingIn) await auth.loginPromise?.catch(() => {});
-    return auth.ensureAuthenticated();
-  }
-
   async function routeGuard(to: Route, from?: Route): Promise<void> {
     console.debug('Route change:', from?.name, '->', to.name);
     latest = to;
     if (!to.name || to.path === '/') return;
     if (to.name === 'login') closeAllModals(router.app);
-    const allowed = await isAllowed(to.name);
+    const allowed = OPEN_ROUTES.includes(to.name) || (await useAuthStore().isSignedIn());
     if (latest !== to) return;
     if (!allowed) {
       closeAllModals(router.app);

@@ -5,7 +5,6 @@ declare module '../../../node_modules/framework7/components/app/app-class.js' {
   interface Framework7Events {
     /** The session ends; `byUser` when the user asked for it, as against a refused token. */
     logout(how: { byUser: boolean }): void;
-    'not-authorized'(reason?: Error): void;
     'account:refresh-cameras'(): void;
     'premium:changed'(): void;
     'app:close-modals'(): void;

@@ -148,9 +148,9 @@ export async function checkAuthCallback(url: string, now = Date.now()) {
   return { code, verifier, redirectUri, returnTo };
 }
 
-async function requestTokens(fields: Record<string, string>): Promise<TokenResponse> {
+async function requestTokens(fields: Record<string, string>, timeout?: number): Promise<TokenResponse> {
   try {
-    return (await httpClient.post<TokenResponse>(oidcEndpoints.token, new URLSearchParams(fields))).data;
+    return (await httpClient.post<TokenResponse>(oidcEndpoints.token, new URLSearchParams(fields), { timeout })).data;
   } catch (error) {
     if (!isAxiosError<{ error?: string; error_description?: string }>(error)) throw error;
     const { response } = error;
@@ -171,8 +171,9 @@ export const exchangeAuthorizationCode = (answer: { code: string; verifier: stri
     code_verifier: answer.verifier,
   });
 
+/** Has a minute: the refresh token may be used up by then, so that an answer that nobody takes would end the session. */
 export const refreshTokens = (refreshToken: string) =>
-  requestTokens({ grant_type: 'refresh_token', client_id: CLIENT_ID, refresh_token: refreshToken });
+  requestTokens({ grant_type: 'refresh_token', client_id: CLIENT_ID, refresh_token: refreshToken }, 60_000);
 
 export async function revokeRefreshToken(token?: string | null): Promise<void> {
   if (!token) return;

@@ -1,14 +1,9 @@
 // What the session's store, its sign-out and its refresh share. It imports none of them, since they form a ring.
-import type { AxiosInstance } from 'axios';
 import { secureStoragePlugin } from '../platform/secureStoragePlugin';
+import { settleWithin } from '../util/timers';
 
 export const TOKEN_KEYS = ['accessToken', 'refreshToken', 'idToken'] as const;
 export type TokenKey = (typeof TOKEN_KEYS)[number];
-
-/** The least time between a failed refresh and the next one, after 1, 2, 3, and 4 or more failures. */
-export const REFRESH_RETRY_DELAYS_MS = [5_000, 15_000, 30_000, 60_000];
-/** The same when the computer is back online or the window is back. */
-export const REFRESH_RETRY_SOON_MS = 2_000;
 
 const LOGOUT_STEP_MAX_MS = 20_000;
 
@@ -59,22 +54,18 @@ export async function clearStoredTokens(): Promise<void> {
 
 /** One step of the sign-out: neither its failure nor its silence keeps the later ones from running. */
 export async function logoutStep(name: string, step: () => unknown, maxMs = LOGOUT_STEP_MAX_MS): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const timeout = new Promise((_resolve, reject) => {
-    timer = setTimeout(() => reject(new Error('No end within the time allowed')), maxMs);
-  });
-  try {
-    await Promise.race([Promise.resolve().then(step), timeout]);
-  } catch (error) {
-    console.debug(`Error during logout (${name}):`, error);
-  } finally {
-    clearTimeout(timer);
-  }
+  const ended = Promise.resolve()
+    .then(step)
+    .then(() => undefined);
+  const fault = await settleWithin(ended, maxMs, 'no end within the time allowed').catch((error: unknown) => error);
+  if (fault) console.debug(`Error during logout (${name}):`, fault);
 }
 
 export interface LogoutOptions {
   /** The user asked for it, so the end of the streams is no surprise and needs no alarm. */
   byUser?: boolean;
+  /** The window stays where it is, for example because another user has signed in. */
+  keepPage?: boolean;
   /** Runs when the session is gone, just before the sign-in page shows. */
   beforeNavigate?(): unknown;
 }
@@ -99,25 +90,3 @@ export function logoutOnce(options: LogoutOptions = {}): Promise<void> {
 
 /** Settles when no sign-out runs any more. */
 export const signOutEnded = async (): Promise<void> => running?.catch(() => {});
-
-export interface RefreshRetryHooks {
-  instance: AxiosInstance;
-  request: number;
-  onOnline: () => void;
-}
-
-let refreshRetryHooks: RefreshRetryHooks | undefined;
-
-/** At most one retry is installed; `install` runs only when there is none. */
-export function keepRefreshRetry(install: () => RefreshRetryHooks): RefreshRetryHooks {
-  refreshRetryHooks ??= install();
-  return refreshRetryHooks;
-}
-
-export function removeRefreshRetry(): void {
-  if (!refreshRetryHooks) return;
-  const { instance, request, onOnline } = refreshRetryHooks;
-  globalThis.removeEventListener?.('online', onOnline);
-  instance.interceptors.request.eject(request);
-  refreshRetryHooks = undefined;
-}

@@ -112,7 +112,6 @@ export async function completeSignIn(
     const { returnTo } = await exchange;
     const isCurrent = followSession();
     biometricAuth.setUserDismissed(false);
-    biometricAuth.setJustLoggedOut(false);
     biometricAuth.setAppLocked(false);
     await reconcileBiometrics(authStore);
     if (authStore.token) {

@@ -33,8 +33,7 @@ export function openStreamSocket(
     watchUpgradeRequired(socket),
     watchSocketSession(socket, {
       getToken,
-      // While the provider is down, all sockets share the growing gaps between its tries.
-      refreshToken: () => (auth.refreshPending ? auth.retryRefresh() : auth.refreshTheToken()),
+      refreshToken: () => auth.refreshTheToken(),
       onError: ({ code }) => onError(code),
       onReconnect,
     }),

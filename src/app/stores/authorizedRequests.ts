@@ -1,0 +1,39 @@
+import { AxiosError, type AxiosInstance, CanceledError, type InternalAxiosRequestConfig, isAxiosError } from 'axios';
+import { apiBase } from '../config';
+import { httpClient, isApiRequest } from '../services/httpClient';
+import { followSession } from '../services/sessionGeneration';
+import { useAuthStore } from './auth';
+
+/** A token that the service refuses is renewed although it seems good, but not over and over. */
+const REFUSED_TOKEN_GAP_MS = 300_000;
+
+const authorization = ({ headers }: InternalAxiosRequestConfig): string => String(headers.get('Authorization') ?? '');
+
+/** From here on every request for the user carries a token that counts, whatever its caller has at hand. */
+export function authorizeRequests(instance: AxiosInstance = httpClient, base = apiBase): void {
+  const auth = useAuthStore();
+  let refusedAt = Number.NEGATIVE_INFINITY;
+
+  instance.interceptors.request.use(async (request) => {
+    if (!isApiRequest(request, base) || !authorization(request).startsWith('Bearer')) return request;
+    const isCurrent = followSession();
+    const token = await auth.freshToken();
+    if (!isCurrent() || !auth.hasSession()) throw new CanceledError('The user has signed out', request);
+    // Without the identity provider the service is out of reach, too, and that is what the user is told.
+    if (!token) throw new AxiosError('The session cannot be renewed now', AxiosError.ERR_NETWORK, request);
+    request.headers.set('Authorization', `Bearer ${token}`);
+    return request;
+  });
+
+  instance.interceptors.response.use(undefined, async (error: unknown) => {
+    if (!isAxiosError(error) || error.response?.status !== 401 || !error.config) throw error;
+    const sent = authorization(error.config);
+    if (!sent || !isApiRequest(error.config, base)) throw error;
+    if (sent === `Bearer ${auth.token}`) {
+      if (performance.now() - refusedAt < REFUSED_TOKEN_GAP_MS) throw error;
+      refusedAt = performance.now();
+      if (!(await auth.refreshTheToken())) throw error;
+    }
+    return instance.request(error.config);
+  });
+}
