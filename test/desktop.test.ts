@@ -74,6 +74,20 @@ describe('the windows', () => {
     await expect.poll(() => desktop.windowCard.textContent()).toContain('shown, focused');
   });
 
+  test('the window fills the screen, also when nobody has clicked', async () => {
+    const other = await startOther();
+    const page = await other.page(WINDOW);
+    const session = await page.context().newCDPSession(page);
+    // Unlike the page's own `evaluate`, this counts as no click.
+    const run = async (expression: string) =>
+      (await session.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true })).result.value;
+    await expect.poll(() => run('document.readyState')).toBe('complete');
+    const fill = 'document.documentElement.requestFullscreen().then(() => document.fullscreenElement !== null, String)';
+    expect(await run(fill)).toBe(true);
+    await run('document.exitFullscreen()');
+    expect(await page.evaluate(fill)).toBe(true);
+  });
+
   test('two starts at once leave one app, which shows its window', async () => {
     const folder = await temporaryFolder();
     const starts = await Promise.allSettled([startOther({ folder, args: ['--hidden'] }), startOther({ folder })]);

@@ -6,7 +6,12 @@ type RequestHandler = NonNullable<Parameters<Electron.Session['setPermissionRequ
 type CheckHandler = NonNullable<Parameters<Electron.Session['setPermissionCheckHandler']>[0]>;
 
 /** What a page can ask for, in Chromium's words, and what the app's handlers call it. */
-const PERMISSIONS: { name: string; permission: Parameters<RequestHandler>[1]; mediaType?: 'audio' | 'video' }[] = [
+const PERMISSIONS: {
+  name: string;
+  permission: Parameters<RequestHandler>[1] | 'automatic-fullscreen';
+  mediaType?: 'audio' | 'video';
+  allowWithoutGesture?: true;
+}[] = [
   { name: 'camera', permission: 'media', mediaType: 'video' },
   { name: 'microphone', permission: 'media', mediaType: 'audio' },
   { name: 'display-capture', permission: 'display-capture' },
@@ -15,6 +20,8 @@ const PERMISSIONS: { name: string; permission: Parameters<RequestHandler>[1]; me
   { name: 'clipboard-read', permission: 'clipboard-read' },
   { name: 'idle-detection', permission: 'idle-detection' },
   { name: 'midi', permission: 'midi' },
+  // Only the check is asked for it.
+  { name: 'fullscreen', permission: 'automatic-fullscreen', allowWithoutGesture: true },
 ];
 
 let requestHandler: RequestHandler | null = null;
@@ -40,10 +47,12 @@ function decide(origin: string): void {
   const { page, requestingUrl } = asking;
   const securityOrigin = new URL('/', requestingUrl).href;
   const details = { requestingUrl, isMainFrame: true };
-  for (const { name, permission, mediaType } of PERMISSIONS) {
+  for (const { name, permission, mediaType, allowWithoutGesture } of PERMISSIONS) {
     const set = (granted: boolean) => {
       const setting = granted ? 'granted' : 'denied';
-      browser.root.send('Browser.setPermission', { permission: { name }, setting, origin }).catch(console.error);
+      browser.root
+        .send('Browser.setPermission', { permission: { name, allowWithoutGesture }, setting, origin })
+        .catch(console.error);
     };
     const checked = checkHandler?.(page, permission as Parameters<CheckHandler>[1], securityOrigin, {
       ...details,
@@ -52,12 +61,20 @@ function decide(origin: string): void {
     });
     if (checked === false) set(false);
     // A granted check is enough to notify, while a capture is always requested.
+    else if (permission === 'automatic-fullscreen') set(true);
     else if (!requestHandler || (checked && permission === 'notifications')) set(true);
     else {
       const request = mediaType ? { ...details, securityOrigin, mediaTypes: [mediaType] } : details;
       requestHandler(page, permission, set, request);
     }
   }
+}
+
+/** Asked each time that a page wants to fill the screen after a click. */
+export function requestFullScreen(page: Electron.WebContents, requestingUrl: string, grant: () => void): void {
+  const answer = (granted: boolean) => granted && grant();
+  if (requestHandler) requestHandler(page, 'fullscreen', answer, { requestingUrl, isMainFrame: true });
+  else answer(true);
 }
 
 export const permissionHandlers = {

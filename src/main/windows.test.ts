@@ -7,6 +7,9 @@ type Answer = (permission: string, url: string) => boolean;
 test.each([
   ['media', 'dormelo-desktop://app/monitor', true, true],
   ['notifications', 'dormelo-desktop://app/', false, true],
+  ['fullscreen', 'dormelo-desktop://app/', true, true],
+  ['automatic-fullscreen', 'dormelo-desktop://app/', false, true],
+  ['fullscreen', 'https://example.org/', false, false],
   ['geolocation', 'dormelo-desktop://app/', false, false],
   ['media', 'https://example.org/', false, false],
   ['notifications', 'https://example.org/', false, false],

@@ -78,18 +78,21 @@ const GRANTED_CHECKS: readonly string[] = [
   'notifications', // a lost stream shows one
   'clipboard-sanitized-write',
   'fullscreen',
+  'automatic-fullscreen', // a room that gets dark, without a click
   // Cameras stream directly within the home.
   'local-network',
   'local-network-access',
   'loopback-network',
 ];
 
-/** Camera and microphone are all that a page can get on request. */
+/** All that a page can get on request. */
+const GRANTED_REQUESTS: readonly string[] = ['media', 'fullscreen'];
+
 export function guardPermissions(
   session: Pick<Electron.Session, 'setPermissionCheckHandler' | 'setPermissionRequestHandler'>,
 ): void {
   session.setPermissionRequestHandler((_page, permission, answer, { requestingUrl }) =>
-    answer(permission === 'media' && isAppUrl(requestingUrl)),
+    answer(GRANTED_REQUESTS.includes(permission) && isAppUrl(requestingUrl)),
   );
   session.setPermissionCheckHandler(
     (_page, permission, requestingOrigin) => GRANTED_CHECKS.includes(permission) && isAppUrl(requestingOrigin),

@@ -47,7 +47,7 @@ function start() {
     return new Response(body, { headers: { ...HEADERS, 'Content-Type': TYPES[extname(file)] } });
   });
   session.defaultSession.setPermissionRequestHandler((_page, permission, answer, { requestingUrl }) =>
-    answer(permission === 'media' && requestingUrl.startsWith(ORIGIN)),
+    answer(['media', 'fullscreen'].includes(permission) && requestingUrl.startsWith(ORIGIN)),
   );
   session.defaultSession.setPermissionCheckHandler((_page, permission) => permission !== 'notifications');
 
