@@ -1,5 +1,6 @@
 // What the main process does for a page that may ask for it.
-import type { CodedError } from '../shared/coded-error';
+import { type CodedError, invalidRequest } from '../shared/coded-error';
+import { isPlainObject } from '../shared/plain-object';
 import type { RelayMethod } from '../shared/relay-status';
 import type { Handlers } from './channels';
 import type { DesktopController } from './controller';
@@ -26,6 +27,9 @@ export const WINDOW_RELAY_METHODS: readonly RelayMethod[] = [
   'adoptCameraLogin',
   'cameraDeleted',
 ];
+
+/** In characters; an identity provider's tokens have a few thousand. */
+const LONGEST_SECRET = 65_536;
 
 const STORE_PRODUCT = '9NDORMELODSK';
 /** The app's page in the Store app, and on the Store's web site. */
@@ -67,7 +71,12 @@ export function ipcHandlers(controller: DesktopController): Handlers {
         throw error;
       }
     },
-    'secure:set': (key, value) => secureStore.set(String(key), String(value)),
+    'secure:set': (key, value) => {
+      if (typeof key !== 'string' || typeof value !== 'string' || value.length > LONGEST_SECRET) {
+        throw invalidRequest('Not a token');
+      }
+      secureStore.set(key, value);
+    },
     'secure:remove': (key) => secureStore.remove(String(key)),
     'secure:keys': () => secureStore.keys(),
     'secure:clear': () => secureStore.clear(),
@@ -76,6 +85,7 @@ export function ipcHandlers(controller: DesktopController): Handlers {
     'relay:call': (method, params) => {
       const wanted = WINDOW_RELAY_METHODS.find((name) => name === String(method));
       if (!wanted) throw new Error('Not a relay method for pages');
+      if (params && !isPlainObject(params)) throw invalidRequest('Not the parameters of a relay method');
       return relay.call<string>(wanted, params || {});
     },
     'relay:signIn': (params) => {

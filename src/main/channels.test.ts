@@ -43,6 +43,9 @@ test('pages reach the relay service by its listed methods alone', async () => {
   for (const method of ['signIn', 'restartForUpdate', 'constructor', undefined]) {
     expect(await desktop.ask(window, 'relay:call', method, {})).toBe('failed');
   }
+  for (const params of [['c1'], 'c1', 5]) {
+    expect(await desktop.ask(window, 'relay:call', 'refresh', params)).toBe('Invalid request');
+  }
   expect(relay.calls).toEqual([]);
   relay.answers.pause = 'paused';
   expect(await desktop.ask(window, 'relay:call', 'pause')).toBe('paused');
@@ -61,7 +64,10 @@ test.each([
 });
 
 test('the secure store keeps texts, and a missing one is no error', async () => {
-  await desktop.ask(window, 'secure:set', 'pin', 5);
+  await desktop.ask(window, 'secure:set', 'pin', '5');
+  for (const value of [5, undefined, { toString: 'x' }, 'x'.repeat(65_537)]) {
+    expect(await desktop.ask(window, 'secure:set', 'pin', value)).toBe('Invalid request');
+  }
   expect(await desktop.ask(window, 'secure:get', 'pin')).toEqual({ value: '5' });
   expect(await desktop.ask(window, 'secure:get', 'other')).toEqual({ value: null, missing: true });
 });

@@ -1,6 +1,6 @@
 import type { BrowserWindow, Event, MenuItemConstructorOptions } from 'electron';
 import type { StateStore } from '../service/state-store';
-import type { CodedError } from '../shared/coded-error';
+import { invalidRequest } from '../shared/coded-error';
 import type { DesktopConfig } from '../shared/config';
 import { createTranslator, resolveLanguage, SUPPORTED_LOCALES, type Translator } from '../shared/i18n';
 import type { RelayServiceClient } from '../shared/ipc-client';
@@ -335,16 +335,15 @@ export class DesktopController {
 
   /** Follows the window's language. */
   async setLanguage(language: string): Promise<string> {
-    if (!SUPPORTED_LOCALES.includes(language)) {
-      const error: CodedError = new Error('Unknown language');
-      throw Object.assign(error, { code: 'invalid', i18nKey: 'errors.invalid' });
+    if (!SUPPORTED_LOCALES.includes(language)) throw invalidRequest('Unknown language');
+    const before = this.i18n.locale;
+    // Asked for even when it is the current one: another change may be under way.
+    if ((await this.i18n.setLocale(language)) !== before) {
+      this.refreshTray();
+      if (this.platform === 'darwin') this.showApplicationMenu();
+      this.#popoverWindow.send('app:language', { language: this.i18n.locale, dir: this.i18n.dir });
     }
-    this.#settings.set('language', language);
-    if (language === this.i18n.locale) return language;
-    await this.i18n.setLocale(language);
-    this.refreshTray();
-    if (this.platform === 'darwin') this.showApplicationMenu();
-    this.#popoverWindow.send('app:language', { language: this.i18n.locale, dir: this.i18n.dir });
+    this.#settings.set('language', this.i18n.locale); // last, since the disk may be full
     return language;
   }
 

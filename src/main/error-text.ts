@@ -17,11 +17,26 @@ const CODE_KEYS = new Map([
   ['no-key', 'errors.noKey'],
 ]);
 
+/** What the system says of a file that can't be written, by its own codes. */
+const FILE_KEYS = new Map([
+  ['ENOSPC', 'errors.diskFull'],
+  ['EDQUOT', 'errors.diskFull'],
+  ['EACCES', 'errors.fileBlocked'],
+  ['EBUSY', 'errors.fileBlocked'],
+  ['EPERM', 'errors.fileBlocked'],
+]);
+
+function keyOf(error: Partial<CodedError & NodeJS.ErrnoException>): string | undefined {
+  if (error.i18nKey) return error.i18nKey;
+  // Other errors have codes of their own that may sound alike, such as the secure store's "unavailable".
+  if (error instanceof IpcError) return CODE_KEYS.get(error.code);
+  return error.syscall?.startsWith('spawn') ? undefined : FILE_KEYS.get(error.code ?? '');
+}
+
 /** The error in the user's language, if the dictionary has words for it. */
 export function errorText(err: unknown, t: Translate = tEn): string | undefined {
   const error = (err ?? {}) as Partial<CodedError>;
-  // Other errors have codes of their own that may sound alike, such as the secure store's "unavailable".
-  const key = error.i18nKey || (error instanceof IpcError ? CODE_KEYS.get(error.code) : undefined);
+  const key = keyOf(error);
   if (!key) return undefined;
   const text = t(key, error.i18nParams);
   return text === key ? undefined : text;

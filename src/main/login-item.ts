@@ -34,15 +34,16 @@ export class LoginItem {
     this.#options.settings.set('openAtLoginChosen', true);
   }
 
-  /** The first start turns it on; what the user chooses later stays. */
+  /** The first start turns it on. What the user chooses later stays, also when the settings are lost. */
   applyLoginItemDefault(): void {
     const { supported, settings, log } = this.#options;
     if (!supported || settings.get('openAtLoginChosen')) return;
     try {
-      this.setOpenAtLogin(true);
+      if (settings.isComplete) this.setOpenAtLogin(true);
+      else settings.set('openAtLoginChosen', true);
     } catch (error) {
       // A full disk must not keep the app from starting.
-      log.warn(`The app does not start at login yet: ${errorReason(error)}`);
+      log.warn(`The choice to start at login is not saved: ${errorReason(error)}`);
     }
   }
 }

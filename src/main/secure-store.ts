@@ -1,7 +1,9 @@
-import { readFileSync, renameSync } from 'node:fs';
+import { readFileSync, renameSync, rmSync } from 'node:fs';
 import { unreadableName, writeFileAtomically } from '../service/atomic-file';
 import type { CodedError } from '../shared/coded-error';
+import type { Logger } from '../shared/log';
 import { isPlainObject } from '../shared/plain-object';
+import { errorReason } from './error-reason';
 
 /** The shell's encryption with a key that the system keeps for the signed-in user. */
 export interface StringCrypto {
@@ -12,52 +14,123 @@ export interface StringCrypto {
 
 const failure = (code: string, message: string): CodedError => Object.assign(new Error(message), { code });
 
-/** The window's tokens, each encrypted, in one file that every operation reads afresh. */
+const SAVE_AGAIN_MS = 30_000;
+/** A virus scanner lets go of a file after a moment. */
+const ATTEMPTS = 20;
+const PAUSE_MS = 250;
+
+type Items = Record<string, string>;
+
+/**
+ * The window's tokens, each encrypted, in one file that every operation reads afresh. What the disk does not take holds
+ * here and is saved later, so that a full disk signs nobody out.
+ */
 export class SecureStore {
   readonly file: string;
   readonly #crypto: StringCrypto;
+  readonly #log: Pick<Logger, 'warn'>;
+  /** Not yet saved; nothing stands for a removed item. */
+  readonly #changes = new Map<string, string | undefined>();
+  #saveAgain?: NodeJS.Timeout;
 
-  constructor(file: string, crypto: StringCrypto) {
+  constructor(file: string, crypto: StringCrypto, log: Pick<Logger, 'warn'> = { warn() {} }) {
     this.file = file;
     this.#crypto = crypto;
+    this.#log = log;
   }
 
   get(key: string): string {
     this.#requireEncryption();
-    const item = this.#read()[key];
+    const item = this.#changes.has(key) ? this.#changes.get(key) : this.#read()[key];
     if (item === undefined) throw failure('not-found', 'Item with given key does not exist');
     return this.#crypto.decryptString(Buffer.from(item, 'base64'));
   }
 
-  set(key: string, value: unknown): void {
+  set(key: string, value: string): void {
     this.#requireEncryption();
-    const items = this.#read();
-    items[key] = this.#crypto.encryptString(String(value)).toString('base64');
-    this.#write(items);
+    this.#changes.set(key, this.#crypto.encryptString(value).toString('base64'));
+    this.#save();
   }
 
-  remove(key: string): void {
-    const items = this.#read();
-    delete items[key];
-    this.#write(items);
+  /** Fails only when the item is still on the disk. */
+  remove(key: string): Promise<void> {
+    return this.#forget([key]);
   }
 
   keys(): string[] {
-    return Object.keys(this.#read());
+    return Object.keys(this.#items());
   }
 
-  clear(): void {
-    this.#write({});
+  /** Fails only when something is still on the disk. */
+  clear(): Promise<void> {
+    return this.#forget([...this.#changes.keys(), ...Object.keys(this.#readable())]);
   }
 
   #requireEncryption(): void {
     if (!this.#crypto.isEncryptionAvailable()) throw failure('unavailable', 'OS encryption is not available');
   }
 
+  /** A file that can't be rewritten is deleted, which needs no space. */
+  async #forget(keys: string[]): Promise<void> {
+    for (const key of keys) this.#changes.set(key, undefined);
+    for (let attempt = 1; !this.#save(); attempt++) {
+      try {
+        this.#deleteFile();
+      } catch (error) {
+        if (attempt === ATTEMPTS) throw Object.assign(error as CodedError, { i18nKey: 'errors.signInKept' });
+        await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+        continue;
+      }
+      this.#save(); // there may be room now
+      return;
+    }
+  }
+
+  /** Its other items go on from memory. */
+  #deleteFile(): void {
+    for (const [key, item] of Object.entries(this.#readable())) {
+      if (!this.#changes.has(key)) this.#changes.set(key, item);
+    }
+    rmSync(this.file, { force: true });
+    rmSync(this.#temporary, { force: true });
+  }
+
+  /** Tells whether the file is up to date; else it is tried again later. */
+  #save(): boolean {
+    clearTimeout(this.#saveAgain);
+    try {
+      writeFileAtomically(this.file, JSON.stringify(this.#items()), { temporary: this.#temporary });
+      this.#changes.clear();
+      return true;
+    } catch (error) {
+      this.#log.warn(`The secure store is not saved yet: ${errorReason(error)}`);
+      this.#saveAgain = setTimeout(() => this.#save(), SAVE_AGAIN_MS).unref();
+      return false;
+    }
+  }
+
+  #items(): Items {
+    const items = this.#read();
+    for (const [key, item] of this.#changes) {
+      if (item === undefined) delete items[key];
+      else items[key] = item;
+    }
+    return items;
+  }
+
+  /** Nothing when the file can't be read now. */
+  #readable(): Items {
+    try {
+      return this.#read();
+    } catch {
+      return {};
+    }
+  }
+
   /** Fails when the file exists but can't be read now, so that no write replaces it. */
-  #read(): Record<string, string> {
+  #read(): Items {
     // Without a prototype, no key finds anything that was not stored.
-    const items: Record<string, string> = Object.create(null);
+    const items: Items = Object.create(null);
     let text: string;
     try {
       text = readFileSync(this.file, 'utf8');
@@ -82,7 +155,7 @@ export class SecureStore {
     }
   }
 
-  #write(items: Record<string, string>): void {
-    writeFileAtomically(this.file, JSON.stringify(items), { temporary: `${this.file}.tmp` });
+  get #temporary(): string {
+    return `${this.file}.tmp`;
   }
 }

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -60,6 +60,21 @@ describe('StateStore', () => {
     } else {
       expect(kept).toEqual([]);
     }
+  });
+
+  it('keeps what it can not read now, and adds what is new once it can', () => {
+    mkdirSync(file, { recursive: true }); // fails to be read for everyone, root too
+    const store = new StateStore(file);
+    expect([store.isComplete, store.get('darkScreenMode')]).toEqual([false, undefined]);
+    expect(() => store.set('language', 'de')).toThrow('EISDIR');
+    expect([names(), store.get('language')]).toEqual([['settings.json'], 'de']);
+
+    rmSync(file, { recursive: true });
+    writeFileSync(file, '{"language": "en", "darkScreenMode": false}');
+    expect([store.get('darkScreenMode'), store.isComplete]).toEqual([false, true]);
+    store.set('first', 1);
+    expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({ language: 'de', darkScreenMode: false, first: 1 });
+    expect(names()).toEqual(['settings.json']);
   });
 
   it('leaves a whole file and, after the next save, nothing else when it is killed while it saves', async () => {

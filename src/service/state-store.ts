@@ -14,31 +14,37 @@ function withEntry(entries: Entries, key: string, value: unknown): Entries {
 export class StateStore {
   readonly file: string;
   #data: Entries = {};
-  #unreadable = false;
+  /** Why the file can't be read now, for example because another program holds it. */
+  #obstacle: unknown;
+  #isDamaged = false;
 
   constructor(file: string) {
     this.file = file;
-    try {
-      const data: unknown = JSON.parse(readFileSync(file, 'utf8'));
-      if (isPlainObject(data)) this.#data = data;
-    } catch (error) {
-      this.#unreadable = (error as NodeJS.ErrnoException).code !== 'ENOENT';
-    }
+    this.#read();
+  }
+
+  /** Whether all that was ever stored is known. */
+  get isComplete(): boolean {
+    this.#readLate();
+    return !this.#obstacle && !this.#isDamaged;
   }
 
   get<Value>(key: string, fallback: Value): Value;
   get<Value = unknown>(key: string): Value | undefined;
   get(key: string, fallback?: unknown): unknown {
+    this.#readLate();
     return Object.hasOwn(this.#data, key) ? this.#data[key] : fallback;
   }
 
   /** No value removes the key. A failed write reaches the caller; the value then holds until the program ends. */
   set(key: string, value: unknown): void {
+    this.#readLate();
     this.#data = withEntry(this.#data, key, value);
-    // Somebody may still want to mend what could not be read.
-    const keepAs = this.#unreadable ? unreadableName(this.file) : undefined;
+    if (this.#obstacle) throw this.#obstacle; // the file keeps what it has
+    // Somebody may still want to mend what could not be parsed.
+    const keepAs = this.#isDamaged ? unreadableName(this.file) : undefined;
     writeFileAtomically(this.file, JSON.stringify(this.#data, null, 2), { keepAs });
-    this.#unreadable = false;
+    this.#isDamaged = false;
   }
 
   /** The value at `id` in the map under `key`. */
@@ -54,5 +60,26 @@ export class StateStore {
   #map(key: string): Entries {
     const map = this.get(key);
     return isPlainObject(map) ? map : {};
+  }
+
+  #readLate(): void {
+    if (this.#obstacle) this.#read();
+  }
+
+  #read(): void {
+    this.#obstacle = undefined;
+    let text: string;
+    try {
+      text = readFileSync(this.file, 'utf8');
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') this.#obstacle = error;
+      return;
+    }
+    try {
+      const stored: unknown = JSON.parse(text);
+      if (isPlainObject(stored)) this.#data = { ...stored, ...this.#data }; // what was set meanwhile is newer
+    } catch {
+      this.#isDamaged = true;
+    }
   }
 }

@@ -8,3 +8,7 @@ export interface CodedError extends Error {
   /** A text that may be shown as it is. */
   publicMessage?: string;
 }
+
+/** For what no page of this app would ask for. */
+export const invalidRequest = (message: string): CodedError =>
+  Object.assign(new Error(message), { code: 'invalid', i18nKey: 'errors.invalid' });

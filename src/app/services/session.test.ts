@@ -42,6 +42,6 @@ test('a token that cannot be deleted does not keep the others', async () => {
     stored.delete(key);
   };
   vi.stubGlobal('dormeloDesktop', { secureStorage: { remove } });
-  await clearStoredTokens();
+  expect(await clearStoredTokens()).toBe('The disk is full');
   expect([...stored]).toEqual(['accessToken', 'other']);
 });

@@ -48,8 +48,11 @@ export async function readStoredToken(key: TokenKey): Promise<string | null | un
 /** Null for a value that is missing, empty or unreadable. */
 export const readSecureValue = async (key: TokenKey): Promise<string | null> => (await readStoredToken(key)) ?? null;
 
-export async function clearStoredTokens(): Promise<void> {
-  await Promise.allSettled(TOKEN_KEYS.map((key) => secureStoragePlugin.remove({ key })));
+/** Answers what to do when a token is still stored in the end. */
+export async function clearStoredTokens(): Promise<string | undefined> {
+  const removals = await Promise.allSettled(TOKEN_KEYS.map((key) => secureStoragePlugin.remove({ key })));
+  const failed = removals.find((removal) => removal.status === 'rejected');
+  return (failed?.reason as Error | undefined)?.message;
 }
 
 /** One step of the sign-out: neither its failure nor its silence keeps the later ones from running. */

@@ -196,5 +196,9 @@ export default {
     timeout: 'The relay service did not answer',
     notAuthentic: 'The program that answered could not prove it is the Radadaz Ozoraro service',
     noKey: 'The relay key could not be read',
+    diskFull: 'The disk is full. Free some space and try again.',
+    fileBlocked: 'A file could not be changed. Another program may be using it. Close other programs and try again.',
+    signInKept:
+      'Your sign-in could not be removed from this computer, because another program is using its file. Restart the computer, open the app and sign out again.',
   },
 };

@@ -203,5 +203,10 @@ export default {
     timeout: 'El servicio de retransmisión no ha respondido',
     notAuthentic: 'El programa que ha respondido no ha podido demostrar que es el servicio de Radadaz Ozoraro',
     noKey: 'No se ha podido leer la clave de la retransmisión',
+    diskFull: 'El disco está lleno. Libera espacio e inténtalo de nuevo.',
+    fileBlocked:
+      'No se pudo modificar un archivo. Puede que otro programa lo esté usando. Cierra otros programas e inténtalo de nuevo.',
+    signInKept:
+      'No se pudo eliminar tu inicio de sesión de este ordenador, porque otro programa está usando su archivo. Reinicia el ordenador, abre la aplicación y vuelve a cerrar la sesión.',
   },
 };
