@@ -225,6 +225,15 @@ describe('keeps running', () => {
     await expect.poll(desktop.color).toBe('green'); // it connects again
   });
 
+  test('whatever the relay service says of itself', async () => {
+    const { relay } = world.services;
+    const odd = { state: 'sharing', cameras: [null, { id: 'x', name: 'Porch', state: 'new-state' }], version: 5 };
+    for (const status of [{ cameras: null }, odd]) relay.say({ type: 'status', status });
+    await expect.poll(desktop.menu).toContainEqual(expect.stringContaining('Porch: new-state'));
+    relay.setStatus({});
+    await expect.poll(desktop.menu).not.toContainEqual(expect.stringContaining('Porch'));
+  });
+
   test('with damaged files, which it keeps', async () => {
     const folder = await temporaryFolder();
     const data = join(folder, 'Radadaz Ozoraro');
@@ -254,15 +263,23 @@ describe('keeps running', () => {
     onTestFinished(() => void execFileSync('umount', ['--lazy', data]));
     await mkdir(join(folder, 'browser'));
     await symlink(join(folder, 'browser'), join(data, 'chromium')); // has room
+    await writeFile(join(data, 'secure-store.json'), JSON.stringify({ accessToken: 'a', other: 'x' }));
     await writeFile(join(data, 'large'), Buffer.alloc(16_384)).catch(() => {});
 
     const other = await startOther({ folder });
     const page = await other.page(WINDOW);
     await ready(page);
-    const stored = page.evaluate(() => dormeloDesktop?.secureStorage.set('key', 'value'));
-    await expect(stored).rejects.toThrow('ENOSPC');
+    // New tokens hold all the same, and a removed one leaves the disk.
+    await page.evaluate(() => dormeloDesktop?.secureStorage.set('key', 'value'));
+    expect(await page.evaluate(() => dormeloDesktop?.secureStorage.get('key'))).toEqual({ value: 'value' });
+    await page.evaluate(() => dormeloDesktop?.secureStorage.remove('accessToken'));
+    const left = await readFile(join(data, 'secure-store.json'), 'utf8').catch(() => '');
+    expect(left).not.toContain('accessToken');
+    expect(await page.evaluate(() => dormeloDesktop?.secureStorage.keys())).toEqual(['key', 'other']);
+
+    await writeFile(join(data, 'larger'), Buffer.alloc(16_384)).catch(() => {});
     await desktopOf(other).choose('Dark screen mode');
-    await other.panel.getByRole('dialog').getByText('ENOSPC').waitFor();
+    await other.panel.getByRole('dialog').getByText('The disk is full').waitFor();
     expect(await desktopOf(other).menu()).toContain('Dark screen mode'); // it holds until the end all the same
   });
 });

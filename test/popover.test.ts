@@ -53,6 +53,7 @@ interface Host {
   failure?: string;
   push(status: RelayStatus | null): void;
   speak(language: string): void;
+  show(): void;
 }
 declare global {
   var host: Host;
@@ -62,7 +63,7 @@ declare global {
 function addBridge(): void {
   const { info, status }: Pick<Host, 'info' | 'status'> = JSON.parse(decodeURIComponent(location.search.slice(1)));
   const nothing = () => {};
-  const host: Host = { info, status, calls: [], heights: [], push: nothing, speak: nothing };
+  const host: Host = { info, status, calls: [], heights: [], push: nothing, speak: nothing, show: nothing };
   globalThis.host = host;
   const noted =
     (name: string, answer: (...args: never[]) => unknown = nothing) =>
@@ -97,6 +98,10 @@ function addBridge(): void {
     async fitPopover(height: number) {
       host.heights.push(height);
       return true;
+    },
+    onShown(listener: (message: { shown: boolean }) => void) {
+      host.show = () => listener({ shown: true });
+      return nothing;
     },
     onLanguage(listener: (message: { language: string }) => void) {
       host.speak = (language) => listener({ language });
@@ -164,7 +169,7 @@ describe('shows', () => {
       },
       {},
       'Sharing some cameras (0 of 1)',
-      ['premium', 'cameras', 'warnings', 'sleep', ...settings, ...end],
+      ['premium', 'cameras', 'share-c1', 'warnings', 'sleep', ...settings, ...end],
     ],
   ])('%s', async (_, status, info, title, expected) => {
     await open(status, info);
@@ -252,6 +257,24 @@ test('each control does what it says', async () => {
   await expect.poll(() => calls()).toEqual(['openMain', 'installService']);
   await page.waitForSelector('#install', { state: 'detached' });
   expect(await page.textContent('label[for=open-at-login]')).toBe('Start at login');
+});
+
+test('it reads its settings anew with each status and whenever it is shown, and keeps the focus', async () => {
+  await open(sharing, { openAtLogin: false });
+  const box = page.locator('#open-at-login');
+  for (const [focus, news] of [
+    ['#keep-awake', () => push(sharing)],
+    ['[data-camera=c3] input', () => page.evaluate(() => host.show())],
+  ] as const) {
+    await page.locator(focus).focus();
+    const before = await box.isChecked();
+    await page.evaluate((openAtLogin) => {
+      host.info = { ...host.info, openAtLogin };
+    }, !before);
+    await news();
+    await expect.poll(() => box.isChecked()).toBe(!before);
+    expect(await page.locator(focus).evaluate((control) => control === document.activeElement)).toBe(true);
+  }
 });
 
 test('a failure stays to be read until the next news', async () => {

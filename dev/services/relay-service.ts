@@ -1,7 +1,7 @@
 // A stand-in for the relay service: it speaks the whole line protocol and can be told to fail.
 import { randomBytes } from 'node:crypto';
 import { appendFileSync } from 'node:fs';
-import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, rm, writeFile } from 'node:fs/promises';
 import { createServer, type Socket } from 'node:net';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import about from '../../package.json' with { type: 'json' };
@@ -90,6 +90,7 @@ export async function startRelayService(options: RelayServiceOptions) {
   let closed = false;
 
   await mkdir(paths.logs, { recursive: true });
+  await chmod(folder, 0o700); // the app trusts no key that others could replace
   await writeFile(paths.key, key, { mode: 0o600 });
   const log = createLogger('relay', {
     level: () => (model.status().debugLogging?.enabled ? 'debug' : 'info'),

@@ -38,6 +38,7 @@ export class PopoverWindow {
     this.placePopover();
     popover.show();
     popover.focus();
+    this.send('app:shown', { shown: true });
   }
 
   hide(): void {

@@ -69,6 +69,25 @@ test('a new service is connected to at once, and a removed one is forgotten', as
   expect(desktop.controller.status).toBeNull();
 });
 
+test('a double click installs once, and a later one again', async () => {
+  let end = () => {};
+  const install = vi.fn(
+    () =>
+      new Promise<void>((resolve) => {
+        end = resolve;
+      }),
+  );
+  start({ install });
+  const clicks = [desktop.controller.installService(), desktop.controller.installService()];
+  end();
+  await Promise.all(clicks);
+  expect(install).toHaveBeenCalledOnce();
+  expect(desktop.relay.life).toEqual(['start', 'stop', 'start']);
+  void desktop.controller.installService();
+  expect(install).toHaveBeenCalledTimes(2);
+  end();
+});
+
 test('a failed installation changes nothing, and the caller hears of it', async () => {
   const refused = Object.assign(new Error('cancelled?'), { i18nKey: 'errors.serviceNotInstalled' });
   start({ isInstalled: () => false, install: () => Promise.reject(refused) });

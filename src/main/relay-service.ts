@@ -22,6 +22,7 @@ export class RelayService {
   #installedCache?: boolean;
   /** The service's version that was last acted upon. */
   #versionMismatch?: string;
+  #installation?: Promise<void>;
 
   constructor(options: RelayServiceOptions) {
     this.#options = options;
@@ -46,7 +47,15 @@ export class RelayService {
     }
   }
 
-  async installService(): Promise<void> {
+  /** A second request, as of a double click, joins the first. */
+  installService(): Promise<void> {
+    this.#installation ??= this.#install().finally(() => {
+      this.#installation = undefined;
+    });
+    return this.#installation;
+  }
+
+  async #install(): Promise<void> {
     await this.#options.serviceControl.install();
     this.#installedCache = true;
     this.#reconnect();

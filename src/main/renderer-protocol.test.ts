@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -15,6 +15,7 @@ beforeAll(async () => {
   await mkdir(join(root, 'assets'), { recursive: true });
   await writeFile(join(folder, 'secret.txt'), 'secret');
   await writeFile(join(folder, 'pages-old'), 'secret');
+  await symlink(join(folder, 'secret.txt'), join(root, 'link.html'));
   for (const name of ['index.html', 'popover.html', 'assets/Logo.PNG', 'assets/worklet.wasm']) {
     await writeFile(join(root, name), name);
   }
@@ -34,6 +35,7 @@ test.each([
   ['dormelo-desktop://app//', 'index.html', HTML],
   ['dormelo-desktop://app/%2e%2e%2fsecret.txt', 'index.html', HTML],
   ['dormelo-desktop://app/assets/..%2f..%2fpages-old', 'index.html', HTML],
+  ['dormelo-desktop://app/link.html', 'index.html', HTML],
   ['dormelo-desktop://app/%2fetc%2fpasswd', 'index.html', HTML],
   ['dormelo-desktop://app/popover.html%00', 'index.html', HTML],
   ['dormelo-desktop://app/%zz', 'index.html', HTML],

@@ -1,5 +1,5 @@
 // The app's pages come from its own URL scheme: one stable origin for the servers' lists, and no access to other files.
-import { statSync } from 'node:fs';
+import { realpathSync, statSync } from 'node:fs';
 import { extname, join, resolve, sep } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { RENDERER_ORIGIN } from '../shared/config';
@@ -86,9 +86,11 @@ export function resolveRendererFile(requestUrl: string, rootDir: string): Render
   return { file, type: TYPES.get(extname(file).toLowerCase()) ?? 'application/octet-stream' };
 }
 
-function isFile(path: string): boolean {
+/** Whether it is a file that really lies below the folder, and not behind a link that leads out of it. */
+function isFileBelow(folder: string, path: string): boolean {
   try {
-    return statSync(path).isFile();
+    const real = realpathSync(path);
+    return real.startsWith(realpathSync(folder) + sep) && statSync(real).isFile();
   } catch {
     return false;
   }
@@ -99,7 +101,7 @@ export function createHandler(rootDir: string, policy: string, fetchFile: (url: 
   const page: RendererFile = { file: join(rootDir, 'index.html'), type: HTML };
   return async (request: Request): Promise<Response> => {
     const named = resolveRendererFile(request.url, rootDir);
-    const { file, type } = named && isFile(named.file) ? named : page;
+    const { file, type } = named && isFileBelow(rootDir, named.file) ? named : page;
     const { body } = await fetchFile(pathToFileURL(file).href);
     return new Response(body, {
       headers: { 'Content-Type': type, 'Content-Security-Policy': policy, 'X-Content-Type-Options': 'nosniff' },

@@ -74,6 +74,7 @@ export function popoverContent({ status, info }: PopoverState, { t, locale }: Tr
     const disabled = camera.state === 'disabled';
     const watching = !disabled && camera.viewers > 0 && ` · ${t('common.watching', { count: camera.viewers })}`;
     const share = element('input', {
+      id: `share-${camera.id}`,
       type: 'checkbox',
       title: t('popover.shareCamera'),
       ariaLabel: camera.name,

@@ -1,7 +1,7 @@
 import type { DesktopBridge } from '../shared/bridge';
 import { createTranslator } from '../shared/i18n';
 import { loadDictionary } from '../shared/i18n/load-dictionary';
-import type { RelayStatus } from '../shared/relay-status';
+import { readRelayStatus } from '../shared/read-relay-status';
 import { element } from './element';
 import {
   type Act,
@@ -20,7 +20,9 @@ function startPopover(root: HTMLElement, bridge: DesktopBridge): { draw: () => v
   let fittedHeight = 0;
 
   function draw(): void {
+    const focused = document.activeElement?.id;
     root.replaceChildren(...popoverContent(state, translator, act));
+    if (focused) document.getElementById(focused)?.focus();
     shortenOverflowingButtons(root);
     fitWindow();
   }
@@ -36,7 +38,7 @@ function startPopover(root: HTMLElement, bridge: DesktopBridge): { draw: () => v
   const perform: { [Kind in keyof Actions]: (...args: Actions[Kind]) => Promise<unknown> } = {
     async call(method, params) {
       const answer = await bridge.relay.call(method, params);
-      if (answer) state.status = answer as RelayStatus;
+      state.status = readRelayStatus(answer) ?? state.status;
     },
     signIn: () => bridge.relay.signIn(),
     install: () => bridge.relay.installService(),
@@ -77,10 +79,17 @@ function startPopover(root: HTMLElement, bridge: DesktopBridge): { draw: () => v
     draw();
   }
 
+  /** What the user chose elsewhere, as in the tray's menu, comes without news of its own. */
+  const drawAnew = () =>
+    void readInfo()
+      .catch(() => {})
+      .then(draw);
+
   bridge.relay.onStatus((status) => {
     state.status = status;
-    draw();
+    drawAnew();
   });
+  bridge.onShown?.(drawAnew);
   bridge.onLanguage?.(({ language }) => void setLanguage(language).then(draw));
   void load();
   return { draw, act };

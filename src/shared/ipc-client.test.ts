@@ -4,7 +4,7 @@ import { createConnection, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type RelayService, type RelayServiceOptions, startRelayService } from '../../dev/services/relay-service';
 import { type ConnectOptions, connectOnce, RelayServiceClient } from './ipc-client';
 import type { RelayStatus } from './relay-status';
@@ -182,6 +182,56 @@ test('a call without an answer ends after 30 s, and strange messages do no harm'
   loop.self = loop;
   await expect(client.call('unknown', loop)).rejects.toThrow('circular');
   expect(vi.getTimerCount()).toBe(0);
+});
+
+test('odd statuses and a fault of a listener end nothing', async () => {
+  const faults = vi.spyOn(console, 'error').mockReturnValue();
+  onTestFinished(() => faults.mockRestore());
+  const { say } = await startService();
+  client.prependListener('status', () => {
+    throw new Error('A fault of the listener');
+  });
+  client.start();
+  await until(() => statuses.length === 1);
+  for (const status of [null, 5, { state: 'sharing', cameras: null }]) say({ type: 'status', status });
+  await until(() => statuses.length === 2);
+  expect(statuses[1]).toMatchObject({ state: 'sharing', cameras: [] });
+  await client.call('powerCheck');
+  expect(faults).toHaveBeenCalledTimes(2);
+});
+
+test('a line too long for the service is refused, and the connection lives on', async () => {
+  await startService();
+  client.start();
+  await until(() => statuses.length);
+  const password = 'x'.repeat(1024 * 1024);
+  const call = client.call('setTapoPassword', { camera: 'c1', password });
+  await expect(call).rejects.toMatchObject({ code: 'invalid' });
+  await client.call('powerCheck');
+  expect(service?.connections()).toBe(1);
+});
+
+test('connects to nobody while the service is not installed, and soon after it is', async () => {
+  await startService();
+  let isInstalled = false;
+  const careful = new RelayServiceClient({ ...options(), isInstalled: async () => isInstalled });
+  const connected = vi.fn();
+  careful.on('connected', connected);
+  careful.on('unavailable', (error) => failures.push(error.code));
+  careful.start();
+  for (let count = 1; count <= 6; count++) {
+    await until(() => failures.length === count);
+    vi.advanceTimersToNextTimer();
+  }
+  expect([attempts, new Set(failures)]).toEqual([[], new Set(['not-running'])]);
+
+  careful.stop();
+  careful.start(); // after an installation
+  await until(() => failures.length === 7);
+  isInstalled = true;
+  vi.advanceTimersByTime(1000);
+  await until(() => connected.mock.calls.length);
+  careful.stop();
 });
 
 test('waits 1, 2, 4 … 30 s between attempts, and 1 s again after a lost connection', async () => {

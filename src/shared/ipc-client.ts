@@ -3,13 +3,19 @@ import { EventEmitter } from 'node:events';
 import { createConnection } from 'node:net';
 import type { Duplex } from 'node:stream';
 import type { CodedError } from './coded-error';
-import { encode, lineReader, proof, proofMatches, randomNonce } from './ipc-protocol';
+import { encode, lineReader, MAX_LINE, proof, proofMatches, randomNonce } from './ipc-protocol';
+import { createLogger } from './log';
+import { isPlainObject } from './plain-object';
+import { readRelayStatus } from './read-relay-status';
+import { describeError } from './redact';
 import type { RelayParams, RelayResult, RelayStatus } from './relay-status';
 
 export const CALL_TIMEOUT_MS = 30_000;
 const HANDSHAKE_TIMEOUT_MS = 5000;
 const FIRST_DELAY_MS = 1000;
 const LONGEST_DELAY_MS = 30_000;
+
+const log = createLogger('relay-client');
 
 /** A failure of the connection, or one that the relay service answered. */
 export class IpcError extends Error implements CodedError {
@@ -28,6 +34,8 @@ export interface ConnectOptions {
   /** Gives the raw content of the key file. */
   readKey: () => Uint8Array;
   connect?: (socketPath: string) => Duplex;
+  /** Asked before each attempt: whether it can be the service at all that answers there. */
+  isInstalled?: () => boolean | Promise<boolean>;
   /** How long the handshake may take. */
   timeoutMs?: number;
 }
@@ -48,6 +56,7 @@ export function sendIpcCall(
 ): Promise<unknown> {
   return new Promise((resolve, reject) => {
     const line = encode({ id, method, params }); // first, because it throws on what JSON cannot hold
+    if (line.length > MAX_LINE) throw new IpcError('invalid', `${method} is too long for the relay service`);
     const timer = setTimeout(() => {
       pending.delete(id);
       reject(new IpcError('timeout', `${method} timed out`));
@@ -125,8 +134,10 @@ export class RelayConnection {
     if (!this.#ready) {
       this.#authenticate(message);
     } else if (message?.type === 'status') {
-      this.lastStatus = message.status as RelayStatus;
-      this.#events.emit('status', this.lastStatus);
+      const status = readRelayStatus(message.status);
+      if (!status) return;
+      this.lastStatus = status;
+      this.#events.emit('status', status);
     } else if (message) {
       this.#settleCall(message);
     }
@@ -138,9 +149,12 @@ export class RelayConnection {
     if (!call) return;
     this.#pending.delete(id);
     clearTimeout(call.timer);
-    const error = message.error as { code: string; message: string } | undefined;
-    if (error) call.reject(new IpcError(error.code, error.message));
-    else call.resolve(message.result);
+    if (message.error) {
+      const { code = 'failed', message: reason = '' } = isPlainObject(message.error) ? message.error : {};
+      call.reject(new IpcError(String(code), String(reason)));
+    } else {
+      call.resolve(message.result);
+    }
   }
 
   /** Nothing but the `auth` is sent before the service has proven that it holds the key. */
@@ -194,7 +208,13 @@ function keyOf(readKey: () => Uint8Array): Uint8Array {
 
 /** Opens one connection and verifies the service. Fails with an `IpcError`; the `signal` ends an attempt early. */
 export async function connectOnce(options: ConnectOptions, signal?: AbortSignal): Promise<RelayConnection> {
-  const { socketPath, readKey, connect = (path) => createConnection({ path }), timeoutMs } = options;
+  const { socketPath, readKey, isInstalled, connect = (path) => createConnection({ path }), timeoutMs } = options;
+  const isThere = isInstalled
+    ? await Promise.resolve()
+        .then(isInstalled)
+        .catch(() => false)
+    : true;
+  if (!isThere) throw notRunning('not-running');
   const key = keyOf(readKey);
   const connection = new RelayConnection(connect(socketPath), key);
   const abort = () => connection.close();
@@ -259,7 +279,7 @@ export class RelayServiceClient extends EventEmitter<ClientEvents> {
       this.#attempt = undefined;
       this.lastError = error as IpcError;
       this.schedule(); // before the event, so that a failing listener cannot end the retries
-      this.emit('unavailable', this.lastError);
+      this.#tell('unavailable', this.lastError);
       return;
     }
     if (this.#attempt !== attempt) return connection.close();
@@ -286,12 +306,24 @@ export class RelayServiceClient extends EventEmitter<ClientEvents> {
   stop(): void {
     this.stopped = true;
     this.#clearTimer();
+    this.delay = FIRST_DELAY_MS;
     const { connection } = this;
     this.connection = undefined; // first, so that its end is no longer news
     connection?.close();
     const attempt = this.#attempt;
     this.#attempt = undefined;
     attempt?.abort();
+  }
+
+  /** A listener's fault must neither end the connection nor the app. */
+  #tell<Name extends keyof ClientEvents>(event: Name, ...values: ClientEvents[Name]): void {
+    for (const listener of this.listeners(event)) {
+      try {
+        (listener as (...values: unknown[]) => void)(...values);
+      } catch (error) {
+        log.error(`A listener of the relay service's '${event}' failed`, { error: describeError(error) });
+      }
+    }
   }
 
   #use(connection: RelayConnection): void {
@@ -302,12 +334,12 @@ export class RelayServiceClient extends EventEmitter<ClientEvents> {
       if (this.connection !== connection) return;
       this.connection = undefined;
       this.schedule();
-      this.emit('status', null);
+      this.#tell('status', null);
     });
     connection.on('status', (status) => {
-      if (this.connection === connection) this.emit('status', status);
+      if (this.connection === connection) this.#tell('status', status);
     });
-    if (this.connection === connection) this.emit('connected');
+    if (this.connection === connection) this.#tell('connected');
   }
 
   #clearTimer(): void {

@@ -13,6 +13,7 @@ describe('redactText', () => {
     // addresses
     ['open rtsp://admin:pw@192.0.2.10:554/stream1?x=1 now', 'open rtsp://<host>/… now'],
     ["open rtsp://admin:it's@cam.example/stream1", 'open rtsp://<host>/…'],
+    ['open rtsp://admin:my first pass@192.0.2.10/stream1 now', 'open rtsp://<host>/… now'],
     ['at "https://api.example/" or https://api.example', 'at "https://<host>" or https://<host>'],
     ['bad http://a:b:c/d', 'bad <url>'],
     ['192.0.2.10:554 and fe80::1 and aa:bb:cc:dd:ee:ff', '<ip>:554 and <ip> and <ip>'],
@@ -28,6 +29,13 @@ describe('redactText', () => {
       'accessToken: x, cameraPassword=y, rtsp_password=z',
       'accessToken=<redacted>, cameraPassword=<redacted>, rtsp_password=<redacted>',
     ],
+    [
+      'grant_type=authorization_code&code=a1.b2&x=1, code: ENOENT',
+      'grant_type=authorization_code&code=<redacted>&x=1, code: ENOENT',
+    ],
+    ['Set-Cookie: sid=1; Path=/, next\nend', 'Set-Cookie=<redacted>\nend'],
+    ['{"cookie":"a=1; b=2","name":"Ann"}', '{"cookie=<redacted>,"name":"Ann"}'],
+    ['from Ann.E+x@mail.example.org, vue@3.5.48', 'from <email>, vue@3.5.48'],
     ['mypassword=1 passwords=2 my-password=3', 'mypassword=1 passwords=2 my-password=<redacted>'],
   ])('%s', (text, redacted) => {
     expect(redactText(text)).toBe(redacted);
@@ -47,6 +55,11 @@ describe('redactText', () => {
     "token='\\",
     '\\',
     'Bearer ',
+    'a@',
+    'a@b.',
+    'a://b:c ',
+    'cookie:',
+    'code=',
     ' ',
   ])('takes linear time for %j over and over', (part) => {
     const text = `password=${part.repeat(80_000 / part.length)}`;

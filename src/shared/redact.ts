@@ -6,8 +6,12 @@ const REDACTED = '<redacted>';
 const SDP =
   /\bv=0\b|a=(?:ice-ufrag|ice-pwd|fingerprint|candidate|rtpmap|fmtp|setup|mid)\b|candidate:\S|m=(?:audio|video|application)\s/;
 
-// A password may hold a single quote mark, which elsewhere ends the address.
-const URLS = /(?<![a-z\d+.-])([\d+.-]*)([a-z][a-z\d+.-]*:\/\/(?:[^\s"<>/]*@)?[^\s"'<>]+)/gi;
+// A password may hold blanks and a single quote mark, which elsewhere end the address.
+const URLS = /(?<![a-z\d+.-])([\d+.-]*)([a-z][a-z\d+.-]*:\/\/(?:[^\s"<>/:]*:[^\r\n"<>/]*@|[^\s"<>/]*@)?[^\s"'<>]+)/gi;
+const EMAILS = /(?<![^\s"'<>(),;:=[\]])[^\s"'<>(),;:=[\]@]+@(?:[\p{L}\d-]+\.)+\p{L}{2,}/gu;
+const COOKIES = /\b((?:set-)?cookie)(?:\\*["'])?\s*[:=]\s*(?:\\*"[^"]*"|[^\r\n"]+)/gi;
+/** With a colon it is an error's. */
+const CODES = /(?<![a-z\d])code=[^\s,;&}"']+/gi;
 
 const AUTHORIZATION = /\b(Bearer|Basic|Digest)\s+[^\s,]+/gi;
 
@@ -74,6 +78,9 @@ const MAX_DEPTH = 4;
 export function redactText(text: unknown): string {
   return withoutSdp(String(text))
     .replace(URLS, (_, before, url) => before + redactUrl(url))
+    .replace(COOKIES, `$1=${REDACTED}`)
+    .replace(EMAILS, '<email>')
+    .replace(CODES, `code=${REDACTED}`)
     .replace(AUTHORIZATION, `$1 ${REDACTED}`)
     .replace(INLINE_SECRETS, `$1=${REDACTED}`)
     .replace(CAMEL_CASE_SECRETS, `$1=${REDACTED}`)
