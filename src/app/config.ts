@@ -25,6 +25,8 @@ export const authRedirectUrl = __WEB_SITE__ + CALLBACK_PATH;
 export const DESKTOP_UPDATE_URL = `${__WEB_SITE__}/desktop`;
 export const ANDROID_UPDATE_URL = `${__WEB_SITE__}/android`;
 
+export const SUPPORT_EMAIL = 'support@dormelo.example';
+
 export const TURN_HOST = 'turn.dormelo.example';
 export const DEFAULT_TURN_URL = `turns:${TURN_HOST}:5349`;
 export const STUN_URLS = ['stun:stun1.dormelo.example:19302', 'stun:stun2.dormelo.example:19302'];

@@ -97,6 +97,17 @@ export const showAlert = (
   options: Pick<DialogOptions, 'title' | 'onClosed'> = {},
 ): Dialog.Dialog | undefined => openDialog({ text, ...options });
 
+/** Keeps everybody's hands off the window while `work` runs, and settles as that does. */
+export async function whileBusy<Result>(text: string, work: () => Promise<Result>): Promise<Result> {
+  const dialog = f7?.dialog && closeSafely(f7.dialog.preloader(dialogHtml(text)));
+  if (dialog) Object.assign(dialog.el, { role: 'alertdialog', ariaModal: 'true', ariaLabel: text });
+  try {
+    return await work();
+  } finally {
+    dialog?.close();
+  }
+}
+
 /** Settles with true for the confirming button, and with false however else the question is closed. */
 export function askToConfirm(
   text: string,

@@ -34,9 +34,20 @@ let retry: ReturnType<typeof setTimeout> | undefined;
 export const navigate = (path: string, options?: NavigateOptions): void =>
   wishFor((router) => router.navigate(path, options));
 
+/** Shows the page before this one, or the given one when there is none. */
+export const navigateBackOr = (path: string): void =>
+  wishFor((router) => (router.history.length > 1 ? router.back() : router.navigate(path)));
+
 /** Shows the page before this one; that of the cameras when a reload has left none. */
-export const navigateBack = (): void =>
-  wishFor((router) => (router.history.length > 1 ? router.back() : router.navigate('/cameras')));
+export const navigateBack = (): void => navigateBackOr('/cameras');
+
+/** The same once a page has done its work, unless the user has gone to another one meanwhile. */
+export const leavePage = (name: PageName): void => {
+  if (currentRoute()?.name === name) navigateBack();
+};
+
+/** Takes the pages before this one away, with all that they show. */
+export const forgetPreviousPages = (): void => wishFor((router) => router.clearPreviousHistory());
 
 /**
  * The kit's router silently drops a navigation while a page transition runs or a redirect is pending, so the wish waits

@@ -80,6 +80,9 @@ export const fetchPaymentHistory = (token: string) => callApi<Payment[]>('GET', 
 
 export const deleteUserAccount = (token: string) => callApi('DELETE', '/user/account', { token });
 
+export const inviteUserRequest = ({ email, token, account }: { email: string; token: string; account: string }) =>
+  callApi('PUT', apiPath`/account/${account}/invite-user`, { token, data: { email } });
+
 export const resendInvite = (token: string, inviteId: string) =>
   callApi('PATCH', apiPath`/invite/${inviteId}`, { token, data: {} });
 
