@@ -1,6 +1,7 @@
 import { readFileSync, renameSync, rmSync } from 'node:fs';
 import { unreadableName, writeFileAtomically } from '../service/atomic-file';
 import type { CodedError } from '../shared/coded-error';
+import { delayAfter } from '../shared/delay';
 import type { Logger } from '../shared/log';
 import { isPlainObject } from '../shared/plain-object';
 import { errorReason } from './error-reason';
@@ -14,7 +15,7 @@ export interface StringCrypto {
 
 const failure = (code: string, message: string): CodedError => Object.assign(new Error(message), { code });
 
-const SAVE_AGAIN_MS = 30_000;
+const SAVE_AGAIN_MS = [1_000, 5_000, 30_000];
 /** A virus scanner lets go of a file after a moment. */
 const ATTEMPTS = 20;
 const PAUSE_MS = 250;
@@ -32,6 +33,7 @@ export class SecureStore {
   /** Not yet saved; nothing stands for a removed item. */
   readonly #changes = new Map<string, string | undefined>();
   #saveAgain?: NodeJS.Timeout;
+  #failedSaves = 0;
 
   constructor(file: string, crypto: StringCrypto, log: Pick<Logger, 'warn'> = { warn() {} }) {
     this.file = file;
@@ -49,12 +51,17 @@ export class SecureStore {
   set(key: string, value: string): void {
     this.#requireEncryption();
     this.#changes.set(key, this.#crypto.encryptString(value).toString('base64'));
-    this.#save();
+    this.#write();
   }
 
   /** Fails only when the item is still on the disk. */
   remove(key: string): Promise<void> {
     return this.#forget([key]);
+  }
+
+  /** Another try for what the disk has not taken yet. */
+  save(): void {
+    if (this.#changes.size) this.#write();
   }
 
   keys(): string[] {
@@ -73,7 +80,7 @@ export class SecureStore {
   /** A file that can't be rewritten is deleted, which needs no space. */
   async #forget(keys: string[]): Promise<void> {
     for (const key of keys) this.#changes.set(key, undefined);
-    for (let attempt = 1; !this.#save(); attempt++) {
+    for (let attempt = 1; !this.#write(); attempt++) {
       try {
         this.#deleteFile();
       } catch (error) {
@@ -81,7 +88,7 @@ export class SecureStore {
         await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
         continue;
       }
-      this.#save(); // there may be room now
+      this.#write(); // there may be room now
       return;
     }
   }
@@ -96,15 +103,16 @@ export class SecureStore {
   }
 
   /** Tells whether the file is up to date; else it is tried again later. */
-  #save(): boolean {
+  #write(): boolean {
     clearTimeout(this.#saveAgain);
     try {
       writeFileAtomically(this.file, JSON.stringify(this.#items()), { temporary: this.#temporary });
       this.#changes.clear();
+      this.#failedSaves = 0;
       return true;
     } catch (error) {
       this.#log.warn(`The secure store is not saved yet: ${errorReason(error)}`);
-      this.#saveAgain = setTimeout(() => this.#save(), SAVE_AGAIN_MS).unref();
+      this.#saveAgain = setTimeout(() => this.#write(), delayAfter(this.#failedSaves++, SAVE_AGAIN_MS)).unref();
       return false;
     }
   }

@@ -2,7 +2,18 @@ import { chmodSync, chownSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } f
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { readRelayKey } from './relay-key';
+import { relayPaths } from '../shared/paths';
+import { readRelayKey, relayEndpoint } from './relay-endpoint';
+
+test.each([
+  ['the Windows service', 'win32', {}, true],
+  ['the Store package', 'win32', { DM_RELAY_SCOPE: 'user' }, false],
+  ['a run of its own', 'win32', { DM_HOME_DIR: '/tmp/own' }, false],
+  ['macOS', 'darwin', {}, false],
+] as const)('for %s the service manager is asked: %s %o %s', (_title, platform, env, isAsked) => {
+  const endpoint = relayEndpoint(relayPaths({ platform, env }), { isInstalled: async () => false });
+  expect(endpoint.isInstalled !== undefined).toBe(isAsked);
+});
 
 const isRoot = process.getuid?.() === 0;
 
