@@ -3,7 +3,6 @@
 import { randomUUID } from 'node:crypto';
 import { roomPicture } from './pictures';
 import { CRIB_DEVICE, CRIB_ID } from './relay-model';
-import type { LegalId, Plan } from './switches';
 
 export interface AlertSetting {
   camera: string;
@@ -24,10 +23,6 @@ export interface User {
   lastName: string;
   profileImage: string;
   alerts: Map<string, AlertSetting>;
-  /** Where it differs from what all users have. */
-  plan?: Plan;
-  /** The version last accepted of each legal document. */
-  accepted: Partial<Record<LegalId, string>>;
 }
 
 export interface Member {
@@ -125,7 +120,6 @@ export class Family {
       emailVerified: false,
       profileImage: '',
       alerts: new Map(),
-      accepted: {},
     };
     this.users.set(user.userid, user);
     this.accounts.set(user.account, { id: user.account, owner: user.userid, thumbnailsEnabled: true, members: [] });

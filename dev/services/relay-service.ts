@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto';
 import { appendFileSync } from 'node:fs';
 import { chmod, mkdir, rm, writeFile } from 'node:fs/promises';
 import { createServer, type Socket } from 'node:net';
-import { setImmediate as nextTurn } from 'node:timers/promises';
+import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises';
 import about from '../../package.json' with { type: 'json' };
 import {
   type Auth,
@@ -21,8 +21,11 @@ import { relayPaths } from '../../src/shared/paths';
 import type { RelayMethod, RelayStatus } from '../../src/shared/relay-status';
 import { createRelayModel, type RelayModelOptions } from './relay-model';
 
-/** What happens in place of a method's own doing. The status, if there is one, is pushed first. */
+/** What happens in place of a method's own doing, which is only late when there is nothing but a delay. */
 export interface RelayAnswer {
+  /** Milliseconds before anything else happens. */
+  delay?: number;
+  /** Pushed before the answer. */
   status?: Partial<RelayStatus>;
   result?: unknown;
   error?: { code: string; message: string };
@@ -117,7 +120,9 @@ export async function startRelayService(options: RelayServiceOptions) {
     if (!Object.hasOwn(model.methods, method)) {
       return send?.({ id, error: { code: 'invalid', message: 'Unknown method' } });
     }
-    const told = switches.methods[method as RelayMethod];
+    const { delay, ...answer } = switches.methods[method as RelayMethod] ?? {};
+    const told = Object.keys(answer).length ? answer : undefined;
+    if (delay) await sleep(delay);
     if (told?.status) model.setStatus(told.status);
     if (told?.drop) return socket.destroy();
     if (told?.silent) return;

@@ -18,6 +18,7 @@ const PERMISSIONS: {
   { name: 'geolocation', permission: 'geolocation' },
   { name: 'notifications', permission: 'notifications' },
   { name: 'clipboard-read', permission: 'clipboard-read' },
+  { name: 'clipboard-write', permission: 'clipboard-sanitized-write' },
   { name: 'idle-detection', permission: 'idle-detection' },
   { name: 'midi', permission: 'midi' },
   // Only the check is asked for it.

@@ -1,7 +1,6 @@
 // New users: registration and the answers to invitations. Nobody is signed in here.
 
 import type { Account, Member } from '../family';
-import type { LegalId } from '../switches';
 import { ApiError, emailOf, type OpenCall, type Routes, text } from './call';
 
 function register(call: OpenCall, email: string) {
@@ -11,11 +10,7 @@ function register(call: OpenCall, email: string) {
     throw new ApiError(400, 'Please fill in all fields.');
   }
   if (world.family.userByEmail(email)) throw new ApiError(409, 'An account with this email already exists.');
-  const user = world.family.addUser({ email, firstName, lastName });
-  for (const { document, version } of (body.acceptedLegal ?? []) as { document: LegalId; version: string }[]) {
-    user.accepted[document] = version;
-  }
-  return user;
+  return world.family.addUser({ email, firstName, lastName });
 }
 
 /** The invitation of the path, for those who hold the link of its mail. */
