@@ -44,6 +44,7 @@ export async function startAppWindow(options?: ServicesOptions) {
   const current = (name: string) => main.locator(`.page-current[data-name=${name}]`);
 
   return {
+    world,
     services,
     computer,
     get main(): Page {

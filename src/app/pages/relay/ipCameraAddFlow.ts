@@ -46,8 +46,8 @@ export function cameraErrorMessage(code: FlowErrorCode | undefined, host: string
 const portOf = ({ port }: Partial<DiscoveredCamera>): string => String(port || DEFAULT_PORT);
 
 interface FlowOptions {
-  cameras: Pick<CamerasStore, 'ipCameras' | 'ipCamerasKnown' | 'fetchRelayedCameras' | 'addIpCamera'>;
-  auth: Pick<AuthStore, 'token' | 'user'>;
+  camerasStore: Pick<CamerasStore, 'ipCameras' | 'ipCamerasKnown' | 'fetchRelayedCameras' | 'addIpCamera'>;
+  authStore: Pick<AuthStore, 'token' | 'user'>;
   relay?: Pick<Relay, 'call'>;
 }
 
@@ -68,8 +68,8 @@ export class IpCameraAddFlow {
   /** None for an address that was typed in. */
   chosen: DiscoveredCamera | undefined;
 
-  private readonly cameras: FlowOptions['cameras'];
-  private readonly auth: FlowOptions['auth'];
+  private readonly camerasStore: FlowOptions['camerasStore'];
+  private readonly authStore: FlowOptions['authStore'];
   private readonly relay: FlowOptions['relay'];
   private found: DiscoveredCamera[] = [];
   private nameValue = '';
@@ -80,9 +80,9 @@ export class IpCameraAddFlow {
   private saving = false;
   private left = false;
 
-  constructor({ cameras, auth, relay = getDesktopBridge()?.relay }: FlowOptions) {
-    this.cameras = cameras;
-    this.auth = auth;
+  constructor({ camerasStore, authStore, relay = getDesktopBridge()?.relay }: FlowOptions) {
+    this.camerasStore = camerasStore;
+    this.authStore = authStore;
     this.relay = relay;
   }
 
@@ -94,9 +94,14 @@ export class IpCameraAddFlow {
   }
   /** What the search has found and the account lacks: nothing, as long as its cameras are unknown. */
   get discovered(): DiscoveredCamera[] {
-    if (!this.cameras.ipCamerasKnown) return [];
-    const known = Object.values(this.cameras.ipCameras);
+    if (!this.camerasStore.ipCamerasKnown) return [];
+    const known = Object.values(this.camerasStore.ipCameras);
     return this.found.filter((camera) => !matchKnownCamera(camera, known));
+  }
+  /** Without the account's cameras the search has no result, whoever has failed to load them. */
+  get shownError(): FlowError | undefined {
+    const isUnknown = this.step === 'search' && !this.searching && this.camerasStore.ipCamerasKnown === false;
+    return this.error ?? (isUnknown ? { key: 'apiError.text' } : undefined);
   }
   get profiles(): CameraProfile[] {
     return this.checked?.profiles ?? [];
@@ -120,14 +125,13 @@ export class IpCameraAddFlow {
     if (this.searching) return;
     this.searching = true;
     this.error = undefined;
-    const { token } = this.auth;
+    const { token } = this.authStore;
     const [answer] = await Promise.all([
       this.call('discoverCameras', undefined),
-      !this.cameras.ipCamerasKnown && token && this.cameras.fetchRelayedCameras({ token }),
+      !this.camerasStore.ipCamerasKnown && token && this.camerasStore.fetchRelayedCameras({ token }),
     ]);
     this.found = 'cameras' in answer && Array.isArray(answer.cameras) ? answer.cameras : [];
     if ('error' in answer && answer.error === 'relay') this.error = cameraErrorMessage('relay', '');
-    else if (this.cameras.ipCamerasKnown === false) this.error = { key: 'apiError.text' };
     this.searching = false;
     this.searched = true;
   }
@@ -259,7 +263,7 @@ export class IpCameraAddFlow {
     const fault = cameraNameFault(this.nameValue);
     if (fault === 'letters') return { key: 'validation.cameraNameNeedsLetters' };
     if (fault) return { key: 'ipCamera.invalidName', params: { max: CAMERA_NAME_MAX } };
-    return this.auth.token && this.auth.user?.account ? undefined : { key: 'ipCamera.errors.session' };
+    return this.authStore.token && this.authStore.user?.account ? undefined : { key: 'ipCamera.errors.session' };
   }
 
   private async store(setup: string): Promise<CameraRecord | undefined> {
@@ -270,9 +274,9 @@ export class IpCameraAddFlow {
       return undefined;
     }
     const camera = { ...details.camera, name: this.nameValue.trim(), sharedWithMembers: this.shareWithMembers };
-    const { token, user } = this.auth;
+    const { token, user } = this.authStore;
     try {
-      return await this.cameras.addIpCamera({ token: token ?? '', account: user?.account ?? '', camera });
+      return await this.camerasStore.addIpCamera({ token: token ?? '', account: user?.account ?? '', camera });
     } catch (error) {
       const text = serverMessage(error);
       this.error = text ? { text } : { key: 'ipCamera.errors.saveFailed' };
