@@ -21,6 +21,10 @@ export const LEGAL_NOTICE_HEIGHT_VAR = '--dm-legal-notice-height';
 /** The ids of the Wi-Fi cameras that the user is being asked about, wherever the question was opened. */
 export const openIpCameraDeleteDialogs = new Set<string>();
 
+/** Nothing may float over the pictures and their buttons. */
+export const showsPictures = (page: string, state: LayoutState = layoutState): boolean =>
+  page === 'monitor' && state.monitorTiles;
+
 /** Nothing but the baby is to be seen while a picture fills the screen. */
 export const sidebarAutoHides = (page: PageName | '', state: LayoutState = layoutState): boolean =>
   page === 'monitor' && (state.cameraFullScreen || (state.windowFullScreen && state.monitorTiles));

@@ -244,3 +244,4 @@ export const useMaintenanceStore = defineStore('maintenance', {
     },
   },
 });
+export type MaintenanceStore = ReturnType<typeof useMaintenanceStore>;
