@@ -63,10 +63,10 @@ describe('redactText', () => {
     ' ',
   ])('takes linear time for %j over and over', (part) => {
     const text = `password=${part.repeat(80_000 / part.length)}`;
-    const start = performance.now();
+    const start = process.cpuUsage(); // other programs may be busy
     redactText(text);
     redactText(text.slice('password='.length));
-    expect(performance.now() - start).toBeLessThan(500);
+    expect(process.cpuUsage(start).user).toBeLessThan(500_000);
   });
 });
 
