@@ -317,7 +317,7 @@ export class RelayServiceClient extends EventEmitter<ClientEvents> {
 
   /** A listener's fault must neither end the connection nor the app. */
   #tell<Name extends keyof ClientEvents>(event: Name, ...values: ClientEvents[Name]): void {
-    for (const listener of this.listeners(event)) {
+    for (const listener of this.rawListeners(event)) {
       try {
         (listener as (...values: unknown[]) => void)(...values);
       } catch (error) {
