@@ -55,6 +55,17 @@ export async function cut(way: Way): Promise<void> {
   await ip('link set wan down');
 }
 
+/** A weak Wi-Fi: this share of the parent's media packets gets lost. */
+export const weaken = (share: number) =>
+  drop(PARENTS, 'udp', '-m', 'statistic', '--mode', 'random', '--probability', String(share));
+
+/** The computer has moved to another Wi-Fi: its old address leads nowhere. */
+export async function changeAddress(): Promise<void> {
+  await ip('addr add 10.9.0.2/24 dev wan');
+  await ip('addr del 10.9.0.1/24 dev wan');
+  await ip(`route replace default via ${GATEWAY}`);
+}
+
 /** What is open stays, and the parent's browser can open nothing new, as without a name server. */
 export const refuseNewConnections = () =>
   iptables('-A', 'OUTPUT', '-p', 'tcp', '--syn', '-m', 'owner', '--gid-owner', PARENTS_GROUP, '-j', 'REJECT');

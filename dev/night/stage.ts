@@ -214,8 +214,8 @@ export class Stage {
   }
 
   /** To all processes of the app, or to those with that word in their command line. */
-  signalApp(signal: NodeJS.Signals, word = ''): void {
-    const ids = processesBelow(this.computer.pid).filter((id) => commandOf(id).includes(word));
+  signalApp(signal: NodeJS.Signals, word = '', { pid } = this.computer): void {
+    const ids = processesBelow(pid).filter((id) => commandOf(id).includes(word));
     this.log(`${signal} for ${ids.length} processes ${word}`);
     send(ids, signal);
   }

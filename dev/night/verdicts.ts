@@ -84,3 +84,15 @@ export async function expectSilence(stage: Stage, seconds: number, { how, why }:
   if (!alarm) return stage.report({ how, verdict: 'as it should be', note: why });
   await stage.report({ how, sound: inSeconds(alarm.from - since), verdict: 'FALSE ALARM', note: why });
 }
+
+/** In time all is well again by itself: the picture moves, nothing sounds, and no alert is left. */
+export async function expectRecovery(stage: Stage, patience: number, { name, how }: { name?: string; how: string }) {
+  const since = Date.now();
+  const isWell = async () => stage.moves('Nursery') && !stage.sound.isSounding && !(await stage.dialogs()).length;
+  while (!(await isWell()) && Date.now() < since + patience * 1_000) await sleep(0.5);
+  await sleep(6); // it has to last
+  const rang = stage.sound.alarms.at(-1);
+  const note = rang && `the alarm has sounded for ${inSeconds(rang.to - rang.from)} s`;
+  const back = inSeconds(Date.now() - since) - 6;
+  await stage.report({ name, how, back, verdict: (await isWell()) ? 'kept' : 'BROKEN', note });
+}

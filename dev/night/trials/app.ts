@@ -23,9 +23,9 @@ export async function startCameraMode(page: Page, camera: Name): Promise<void> {
 const minimize = (stage: Stage) => stage.desktop.windowCard.getByRole('button', { name: 'Minimize' }).click();
 
 /** The computer sleeps: nothing runs, and the clock on the wall goes on. */
-async function fallAsleep(stage: Stage, meanwhile: () => unknown = () => {}): Promise<void> {
+export async function fallAsleep(stage: Stage, meanwhile: () => unknown = () => {}): Promise<void> {
   await stage.happens('Suspend');
-  await stage.moveClock(HOUR); // seen by nobody before the computer is awake again
+  if (stage.setting.movesClock) await stage.moveClock(HOUR); // seen by nobody before the computer is awake again
   stage.signalApp('SIGSTOP');
   await sleep(30);
   await meanwhile();
@@ -85,6 +85,22 @@ export const appTrials: Trials = {
   ),
   'network-process-killed': loss("SIGKILL for the browser's network process", (stage) =>
     stage.signalApp('SIGKILL', 'network.mojom.NetworkService'),
+  ),
+  'main-process-hangs': {
+    async run(stage) {
+      process.kill(stage.computer.pid, 'SIGSTOP');
+      await stage.cameras.Nursery.freeze(true);
+      const how = "the app's main process hangs, which the window asks for much; the camera films no more frames";
+      await expectWaking(stage, { how, from: 'since' });
+    },
+  },
+  'screen-locked': loss(
+    'the screen is locked; the camera films no more frames',
+    async (stage) => {
+      await stage.happens('Lock screen');
+      await stage.cameras.Nursery.freeze(true);
+    },
+    { from: 'since' },
   ),
   'own-alert-open': {
     args: [], // no webcam

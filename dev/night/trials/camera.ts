@@ -1,7 +1,7 @@
 // The camera's side ends, stands still, or says one thing and sends another.
 import { CAMERAS, type Stage, sleep } from '../stage';
-import { expectRinging, expectWaking } from '../verdicts';
-import { endVideo, paint, sendNoVideo } from './film';
+import { expectRecovery, expectRinging, expectWaking } from '../verdicts';
+import { endVideo, garble, paint, sendNoVideo } from './film';
 import { loss, type Trial, type Trials } from './trial';
 
 /** An alarm ends by itself after five minutes. */
@@ -42,23 +42,34 @@ const fewFrames = (everySeconds: number): Trial =>
     { flickers: true, patience: 320 },
   );
 
-const comesBack = (seconds: number): Trial => ({
+/** What ends for a while is back by itself afterwards, also when it has rung. */
+const comesBack = (how: string, lose: (stage: Stage) => unknown): Trial => ({
   async run(stage) {
-    await stage.cameras.Nursery.kill();
     const since = Date.now();
-    void sleep(seconds).then(() => stage.film('Nursery'));
-    await expectWaking(stage, { how: `the camera is killed, and starts under the same id ${seconds} s later`, since });
-    while (!stage.moves('Nursery') && Date.now() < since + 90_000) await sleep(0.5);
-    await sleep(5);
-    const isKept = stage.moves('Nursery') && !stage.sound.isSounding;
-    await stage.report({
-      name: `${stage.name}: all is well again`,
-      how: 'its picture moves, and no alarm sounds on',
-      verdict: isKept ? 'kept' : 'BROKEN',
-      note: `dialogs: ${await stage.dialogs()}`,
-    });
+    await lose(stage);
+    await expectWaking(stage, { how, since });
+    await expectRecovery(stage, 90, { name: `${stage.name}: all is well again`, how: 'without anybody' });
   },
 });
+
+const restarts = (seconds: number): Trial =>
+  comesBack(`the camera is killed, and starts under the same id ${seconds} s later`, async (stage) => {
+    await stage.cameras.Nursery.kill();
+    void sleep(seconds).then(() => stage.film('Nursery'));
+  });
+
+/** As when the camera's app or the relay service starts anew. */
+const losesSocket = (seconds: number): Trial =>
+  comesBack(`the camera's socket ends, and a new one opens ${seconds} s later at the earliest`, async (stage) => {
+    const context = stage.films.Nursery.context();
+    await context.setOffline(true);
+    stage.services.dropSockets({ camera: CAMERAS.Nursery, mode: 'baby' });
+    void sleep(seconds).then(() => context.setOffline(false));
+  });
+
+/** Which the server notices only after a while. */
+const losesPackets = (seconds: number): Trial =>
+  comesBack(`all packets of the camera get lost for ${seconds} s`, (stage) => void stage.cutFor('camera', seconds));
 
 /** The relay service has lost its Wi-Fi camera, repeats the last frame and says so. */
 async function loseSource({ films, cameras }: Stage): Promise<void> {
@@ -72,6 +83,15 @@ export const cameraTrials: Trials = {
   'no-frames': loss('the camera films no more frames, the connection and its sound stay', ({ cameras }) =>
     cameras.Nursery.freeze(true),
   ),
+  'no-frames-parent-there': loss(
+    'no more frames come while somebody uses the computer',
+    async (stage) => {
+      await stage.happens('Come back');
+      await stage.cameras.Nursery.freeze(true);
+    },
+    { from: 'since' },
+  ),
+  'undecodable-frames': loss('frames come, and none can be decoded', ({ films }) => garble(films.Nursery)),
   'sound-only': loss('the camera goes on with its sound only (video track replaced by none)', ({ films }) =>
     sendNoVideo(films.Nursery),
   ),
@@ -94,8 +114,31 @@ export const cameraTrials: Trials = {
     },
     { patience: 260 },
   ),
-  'camera-back-after-3s': comesBack(3),
-  'camera-back-after-20s': comesBack(20),
+  'offers-lost': loss(
+    'the signaling server forgets the camera: after the next break of a socket no offer comes any more',
+    ({ services, cameras }) => {
+      services.set({ lostSignals: { [CAMERAS.Nursery]: 'offer' } });
+      services.dropSockets({});
+      return cameras.Nursery.freeze(true);
+    },
+    { patience: 260 },
+  ),
+  'restarts-in-a-loop': loss(
+    "the camera's app crashes again and again, 10 s after each start",
+    (stage) =>
+      void repeat(10, async () => {
+        await stage.cameras.Nursery.kill();
+        await sleep(10);
+        await stage.film('Nursery');
+      }),
+    { flickers: true },
+  ),
+  'camera-back-after-3s': restarts(3),
+  'camera-back-after-20s': restarts(20),
+  'camera-away-5s': losesSocket(5),
+  'camera-away-15s': losesSocket(15),
+  'camera-unheard-40s': losesPackets(40),
+  'camera-unheard-60s': losesPackets(60),
 
   'same-frame-and-the-relay-says-so': loss(
     'a Wi-Fi camera is stuck: the relay repeats its last frame and reports sourceStalled',

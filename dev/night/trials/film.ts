@@ -40,6 +40,22 @@ export const endVideo = (film: Page): Promise<void> =>
     for (const { track } of all.flatMap((peer) => peer.getSenders())) if (track?.kind === 'video') track.stop();
   });
 
+/** Every frame arrives, and none can be decoded. */
+export const garble = (film: Page): Promise<void> =>
+  readObjects(film, 'RTCPeerConnection', (all: RTCPeerConnection[]) => {
+    const script = `onrtctransform = ({ transformer: { readable, writable } }) => {
+      const transform = (frame, output) => {
+        frame.data = crypto.getRandomValues(new Uint8Array(500)).buffer;
+        output.enqueue(frame);
+      };
+      readable.pipeThrough(new TransformStream({ transform })).pipeTo(writable);
+    }`;
+    const url = URL.createObjectURL(new Blob([script]));
+    for (const sender of all.flatMap((peer) => peer.getSenders())) {
+      if (sender.track?.kind === 'video') sender.transform = new RTCRtpScriptTransform(new Worker(url));
+    }
+  });
+
 /** Also for later connections. */
 export const neverSendVideo = (film: Page): Promise<void> =>
   film.evaluate(() => {

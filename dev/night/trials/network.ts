@@ -1,7 +1,7 @@
 // The way between camera and parent breaks.
 import { findTurnServer } from '../../../scripts/setup.mjs';
 import { startTurnServer } from '../../../test/stand-ins/turn-server';
-import { refuseNewConnections } from '../network';
+import { changeAddress, refuseNewConnections } from '../network';
 import { type Stage, sleep } from '../stage';
 import { expectRinging, expectWaking } from '../verdicts';
 import { loss, type Trials } from './trial';
@@ -65,6 +65,11 @@ export const networkTrials: Trials = {
       services.set({ turn: { ...turnServer.credentials, urls } });
     },
   }),
+  'new-address': loss('the computer moves to another Wi-Fi: a new address, and all sockets break', async (stage) => {
+    await changeAddress();
+    stage.services.dropSockets({});
+  }),
+  'new-address-unnoticed': loss('a new address, and only the media breaks', changeAddress),
   'no-new-connections': loss(
     'like a name server that is gone: the socket breaks, no new connection of any kind opens',
     async ({ services }) => {

@@ -1,63 +1,31 @@
 // Ordinary nights, in which nobody may be woken.
+import { parentAt } from '../../../test/support/parent';
 import { REFRESH } from '../../services';
-import type { Way } from '../network';
-import { CAMERAS, type Stage, sleep } from '../stage';
-import { expectCalm } from '../verdicts';
-import { startCameraMode } from './app';
+import { type Way, weaken } from '../network';
+import { type Stage, sleep } from '../stage';
+import { expectCalm, expectWaking } from '../verdicts';
+import { fallAsleep, startCameraMode } from './app';
 import { coarsen, paint } from './film';
 import type { Trial, Trials } from './trial';
 
 const TURN = 'GET /auth/turn-credentials';
 
-/** Each is followed by a while in which nothing may ring, and after which all pictures have to move. */
-const hiccups: Record<string, (stage: Stage) => unknown> = {
-  "the parent's socket breaks": ({ services }) => services.dropSockets({ mode: 'parent' }),
-  "the camera's socket breaks, the client comes back at once": ({ cameras }) => cameras.Nursery.drop(),
-  ...Object.fromEntries(
-    (
-      [
-        ['media', 5],
-        ['media', 20],
-        ['signaling', 30],
-        ['all', 10],
-        ['all', 30],
-        ['all', 60],
-        ['media', 60],
-      ] satisfies [Way, number][]
-    ).map(([way, seconds]) => [
-      `no packets for ${seconds} s (${way})`,
-      (stage: Stage) => stage.cutFor(way as Way, seconds as number),
-    ]),
-  ),
-  'the API fails for 40 s, the socket breaks': async ({ services }) => {
-    services.fail(TURN, { status: 503 });
-    services.dropSockets({ mode: 'parent' });
-    await sleep(40);
-    services.fail(TURN, null);
-  },
-  'the camera goes dark': ({ films }) => paint(films.Nursery, 'dark'),
-};
-
-/** The camera's socket ends at once, as when its app or the relay service starts anew, and comes back by itself. */
-const cameraAway = (seconds: number): Trial => ({
-  async run(stage) {
-    const context = stage.films.Nursery.context();
-    await context.setOffline(true);
-    stage.services.dropSockets({ camera: CAMERAS.Nursery, mode: 'baby' });
-    void sleep(seconds).then(() => context.setOffline(false));
-    const how = `the camera's socket ends, and a new one opens ${seconds} s later at the earliest`;
-    await expectCalm(stage, 90, { how });
-  },
-});
-
-/** The camera's packets get lost, which the server notices only after a while. */
-const cameraUnheard = (seconds: number): Trial => ({
+/** Something that happens every night. Nothing may ring, and afterwards both pictures have to move. */
+const hiccup = (how: string, act: (stage: Stage) => unknown): Trial => ({
+  watched: ['Nursery', 'Crib'],
   async run(stage) {
     const since = Date.now();
-    await stage.cutFor('camera', seconds);
-    await expectCalm(stage, 75, { how: `all packets of the camera get lost for ${seconds} s`, since });
+    await act(stage);
+    await expectCalm(stage, 75, { how, since });
+    for (const name of ['Nursery', 'Crib'] as const) {
+      if (stage.moves(name)) continue;
+      await stage.report({ name: `${stage.name}: ${name} afterwards`, how: 'its picture is gone', verdict: 'BROKEN' });
+    }
   },
 });
+
+const noPackets = (way: Way, seconds: number): Trial =>
+  hiccup(`no packets for ${seconds} s (${way})`, (stage) => stage.cutFor(way, seconds));
 
 export const nights: Trials = {
   'night-scenes': {
@@ -90,20 +58,6 @@ export const nights: Trials = {
       void film();
       await expectCalm(stage, 400, { how: 'in the dark the phone films one frame a second' });
       isOver = true;
-    },
-  },
-  'night-hiccups': {
-    watched: ['Nursery', 'Crib'],
-    switches: { accessTokenSeconds: 420 },
-    async run(stage) {
-      for (const [how, act] of Object.entries(hiccups)) {
-        const since = Date.now();
-        stage.log(how);
-        await act(stage);
-        await expectCalm(stage, 75, { how, name: `night: ${how}`, since });
-        for (const name of ['Nursery', 'Crib'] as const) if (!stage.moves(name)) stage.log(`${name} does not move`);
-        await stage.parent.closeAll().catch(() => {}); // the next hiccup is a night of its own
-      }
     },
   },
   'night-no-relay-media-40s': {
@@ -141,11 +95,34 @@ export const nights: Trials = {
       }
     },
   },
-  'night-camera-away-5s': cameraAway(5),
-  'night-camera-away-15s': cameraAway(15),
-  'night-camera-unheard-20s': cameraUnheard(20),
-  'night-camera-unheard-40s': cameraUnheard(40),
-  'night-camera-unheard-60s': cameraUnheard(60),
+  'night-weak-wifi': {
+    async run(stage) {
+      await weaken(0.1);
+      await expectCalm(stage, 300, { how: 'one media packet in ten gets lost' });
+    },
+  },
+  'night-clock-changes': {
+    movesClock: true,
+    async run(stage) {
+      const since = Date.now();
+      for (const hours of [1, -1]) {
+        await stage.moveClock(hours * 3_600_000);
+        await sleep(60);
+      }
+      await expectCalm(stage, 120, { how: 'summer time begins, and ends a minute later', since });
+    },
+  },
+  'night-other-parent': {
+    async run(stage) {
+      const since = Date.now();
+      const other = await stage.startComputer();
+      const parent = parentAt(await other.page(/#!\/monitor/));
+      await parent.watch('Nursery');
+      await parent.expectPicture('Nursery');
+      await other.stop();
+      await expectCalm(stage, 140, { how: 'another computer watches the same camera for a while, and quits', since });
+    },
+  },
   'night-camera-switched': {
     filming: [],
     watched: [],
@@ -158,7 +135,52 @@ export const nights: Trials = {
       await stage.parent.expectPicture('Playroom');
       await sleep(5);
       await stage.parent.tile('Playroom').getByRole('button', { name: 'Camera', exact: true }).click();
-      await expectCalm(stage, 170, { how: 'the watched computer in camera mode is told to switch its camera' });
+      await expectCalm(stage, 140, { how: 'the watched computer in camera mode is told to switch its camera' });
+      stage.signalApp('SIGSTOP', '', other);
+      await expectWaking(stage, {
+        name: `${stage.name}, then lost`,
+        how: 'the other computer stops',
+        camera: 'Playroom',
+      });
     },
   },
+
+  'hiccup-own-socket': hiccup("the parent's socket breaks", ({ services }) => services.dropSockets({ mode: 'parent' })),
+  'hiccup-camera-socket': hiccup("the camera's socket breaks, the client comes back at once", ({ cameras }) =>
+    cameras.Nursery.drop(),
+  ),
+  'hiccup-all-sockets': hiccup('the signaling server starts anew: all sockets break', ({ services }) => {
+    services.dropSockets({});
+    services.dropSockets({ mode: 'account' });
+  }),
+  'hiccup-media-5s': noPackets('media', 5),
+  'hiccup-media-20s': noPackets('media', 20),
+  'hiccup-media-60s': noPackets('media', 60),
+  'hiccup-signaling-30s': noPackets('signaling', 30),
+  'hiccup-all-10s': noPackets('all', 10),
+  'hiccup-all-30s': noPackets('all', 30),
+  'hiccup-all-60s': noPackets('all', 60),
+  'hiccup-camera-20s': noPackets('camera', 20),
+  'hiccup-api': hiccup('the API fails for 40 s, the socket breaks', async ({ services }) => {
+    services.fail(TURN, { status: 503 });
+    services.dropSockets({ mode: 'parent' });
+    await sleep(40);
+    services.fail(TURN, null);
+  }),
+  'hiccup-services': hiccup('API, provider and signaling are out of order for 60 s', async ({ services }) => {
+    services.set({ refuseSockets: 'out of order' });
+    services.fail('*', { status: 503 });
+    services.dropSockets({});
+    await sleep(60);
+    services.fail('*', null);
+    services.set({ refuseSockets: null });
+  }),
+  'hiccup-busy-page': hiccup('the window hangs for 25 s', ({ page }) =>
+    page.evaluate(() => {
+      const end = performance.now() + 25_000;
+      while (performance.now() < end);
+    }),
+  ),
+  'hiccup-dark': hiccup('the camera goes dark', ({ films }) => paint(films.Nursery, 'dark')),
+  'hiccup-sleep': hiccup('the computer sleeps for a minute', (stage) => fallAsleep(stage)),
 };

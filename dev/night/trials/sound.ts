@@ -8,6 +8,8 @@ import type { Trial, Trials } from './trial';
 const ring = ({ services }: Stage) => services.sendSocketError('forbidden', { mode: 'parent' });
 const RINGS = 'signaling throws the viewer out, which rings at once';
 
+const endAudioProcess = (stage: Stage) => stage.signalApp('SIGKILL', 'audio.mojom.AudioService');
+
 /** The same trouble before an alarm and within it. */
 const trouble = (what: string, act: (stage: Stage) => unknown): Trial => ({
   async run(stage) {
@@ -45,14 +47,13 @@ export const soundTrials: Trials = {
       });
     },
   },
-  'sound-system-restarts': trouble('no sound device for 10 s', async ({ sound }) => {
-    sound.unplugAll();
+  'sound-system-restarts': trouble('no sound device for 10 s', async (stage) => {
+    stage.sound.unplugAll();
     await sleep(10);
-    await sound.plugIn();
+    await stage.sound.plugIn();
+    endAudioProcess(stage); // on Linux alone it looks for the sound system only once
   }),
-  'audio-process-killed': trouble("the browser's audio process killed", (stage) =>
-    stage.signalApp('SIGKILL', 'audio.mojom.AudioService'),
-  ),
+  'audio-process-killed': trouble("the browser's audio process killed", endAudioProcess),
   'audio-context-suspended': trouble('audio output suspended by the browser', ({ page }) =>
     readObjects(page, 'AudioContext', (all: AudioContext[]) => {
       for (const context of all) void context.suspend();

@@ -17,6 +17,14 @@ export const startTrials: Trials = {
     },
     NOBODY_WATCHES,
   ),
+  'never-connects': loss(
+    'the parent taps Watch, and no media packet gets through',
+    async (stage) => {
+      await stage.cut('media');
+      watch(stage);
+    },
+    NOBODY_WATCHES,
+  ),
   'comes-without-frames': loss(
     'the parent taps Watch, the camera connects and sends sound, never a frame',
     async (stage) => {
