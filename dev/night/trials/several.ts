@@ -50,12 +50,12 @@ export const severalCamerasTrials: Trials = {
     async run(stage) {
       await stage.cameras.Nursery.kill();
       await expectWaking(stage, { name: 'first of two killed', how: 'power cut' });
-      await sleep(170);
+      await sleep(200);
       await stage.cameras.Playroom.freeze(true);
       await sleep(150); // by now the alarm must sound for the second one
       await expectRinging(stage, 5, {
         name: 'a second camera lost late in an alarm that nobody has heard',
-        how: 'it films no more frames from the 175th second of the alarm on',
+        how: 'it films no more frames from the 200th second of the alarm on, which ends 100 s later',
       });
     },
   },
