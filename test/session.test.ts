@@ -45,6 +45,14 @@ test('two clicks sign out once, in time although the provider never answers', as
   expect([await app.stored(), app.calls(LOGOUT).length, app.calls(REVOKE).length]).toEqual([[], 1, 1]);
 }, 60_000);
 
+test('the first answer can already ask for an update', async () => {
+  await app.signIn();
+  services.fail('GET /app/config', { status: 500 });
+  services.fail('GET /user/*', { status: 426, body: {}, times: 1 });
+  await app.restart();
+  await app.main.getByTestId('update-required').waitFor();
+});
+
 test('the account socket joins again, however it was lost', async () => {
   await app.signIn();
   const joined = (count: number) =>

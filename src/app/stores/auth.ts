@@ -105,7 +105,7 @@ export const useAuthStore = defineStore('auth', {
 
     /** An access token that counts, renewed if need be; null while there is none to be had. */
     async freshToken(): Promise<string | null> {
-      if (this._msLeft() < LEAST_LEFT_MS) await this.refreshTheToken();
+      if (this._msLeft() < LEAST_LEFT_MS && this.hasSession()) await this.refreshTheToken();
       return this.isAuthenticated() ? this.token : null;
     },
 

@@ -69,6 +69,11 @@ test('what a user has asked for is not sent for the next one', async () => {
   expect([isCancel(error), sent]).toEqual([true, []]);
 });
 
+test('a page that shows for a moment before the sign-in asks for nothing', async () => {
+  const error = await request().first.catch((reason: unknown) => reason);
+  expect([isCancel(error), sent, renewals]).toEqual([true, [], 0]);
+});
+
 test('a token that the service refuses is renewed once, although it seems good', async () => {
   signIn('old', 300);
   answer = (token) => (token === 'Bearer old' ? { status: 401 } : {});

@@ -18,7 +18,7 @@ export function authorizeRequests(instance: AxiosInstance = httpClient, base = a
     if (!isApiRequest(request, base) || !authorization(request).startsWith('Bearer')) return request;
     const isCurrent = followSession();
     const token = await auth.freshToken();
-    if (!isCurrent() || !auth.hasSession()) throw new CanceledError('The user has signed out', request);
+    if (!isCurrent() || !auth.hasSession()) throw new CanceledError('Nobody is signed in any more', request);
     // Without the identity provider the service is out of reach, too, and that is what the user is told.
     if (!token) throw new AxiosError('The session cannot be renewed now', AxiosError.ERR_NETWORK, request);
     request.headers.set('Authorization', `Bearer ${token}`);
