@@ -149,6 +149,19 @@ test('a check that the user leaves ends without a trace', async () => {
   expect(await app.current('cameras').count()).toBe(1);
 });
 
+test('a save goes on without its page, and takes nobody away from another', async () => {
+  await openAddPage();
+  await app.main.locator('.found-camera a').click();
+  await checkCamera('right');
+  relay.switches.methods.cameraDetails = { delay: 1_500 };
+  await button('Save camera').click();
+  await openPage('monitor');
+  await app.main.getByText('Hallway was added. Watch it on the Monitor page.').waitFor();
+  await app.main.locator('.camera-choice', { hasText: 'Hallway' }).waitFor();
+  expect([callsOf('adoptCameraLogin').length, callsOf('discardCameraSetup').length]).toEqual([1, 0]);
+  expect(await app.current('monitor').count()).toBe(1);
+});
+
 test('a camera that the account refuses leaves nothing half-added', async () => {
   await openAddPage();
   await app.main.locator('.found-camera a').click();
@@ -311,6 +324,12 @@ test('the log opens and filters at once, grows, and costs nothing out of sight',
   await main.getByLabel('Log level').selectOption('warn');
   await main.getByLabel('Search').fill(' PICTURE 399');
   expect(await lines.allTextContents()).toEqual([expect.stringMatching(/picture 3990$/)]);
+  const write = () =>
+    navigator.clipboard.writeText('').then(
+      () => 'granted',
+      () => 'refused',
+    );
+  expect(await main.evaluate(write)).toBe('refused');
   await button('Copy').click();
   await main.getByText('Copied', { exact: true }).waitFor();
   await main.getByLabel('Search').focus();

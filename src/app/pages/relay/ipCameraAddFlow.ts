@@ -212,7 +212,7 @@ export class IpCameraAddFlow {
   /** Answers the new camera, and whether this computer can pass it on. */
   async save(): Promise<{ camera: CameraRecord; loginKept: boolean } | undefined> {
     const { checked } = this;
-    if (this.busy || !checked) return undefined;
+    if (this.busy || !checked || !this.selectedToken) return undefined;
     this.error = this.findObstacle();
     if (this.error) return undefined;
     this.saving = true;
