@@ -1,10 +1,10 @@
 // Runs all services on fixed addresses until it is stopped, for developers who use the app by hand.
 
 import type { RelayStatus } from '../../src/shared/relay-status';
-import { CRIB, startServices } from './index';
+import { CRIB, NURSERY, startServices } from './index';
 
 const folder = process.env.DM_HOME_DIR;
-/** The Wi-Fi cameras with a picture. */
+/** The cameras with a picture. */
 const filming = new Set<string>();
 const services = await startServices({
   ports: { api: 47311, identity: 47312, collector: 47313 },
@@ -16,7 +16,9 @@ const services = await startServices({
 services.onMail((to, text) => console.info(`Mail to ${to}: ${text}`));
 
 for (const [name, value] of Object.entries(services.env)) console.info(`${name}=${value}`);
-console.info('Sign in as ann@example.org with any password.');
+console.info(
+  'Sign in as ann@example.org with any password, and watch Nursery and Crib. The family begins anew at each start.',
+);
 console.info(`To make something fail, see GET ${services.addresses.apiBase}/dev/switches and POST changes there.`);
 console.info('Ready.');
 
@@ -28,7 +30,7 @@ function film(camera: string): void {
   });
 }
 // Not before somebody can watch it: its browser would slow down the start of the app.
-services.onFirstSocket(() => film(CRIB));
+services.onFirstSocket(() => [NURSERY, CRIB].forEach(film));
 function filmNewCameras({ cameras }: RelayStatus): void {
   if (filming.size) for (const { id } of cameras) film(id);
 }
