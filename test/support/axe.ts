@@ -18,7 +18,9 @@ export async function findBarriers(page: Page): Promise<string[]> {
     await page.emulateMedia({ colorScheme });
     await page.evaluate(script);
     const barriers = await page.evaluate(async () => {
-      const moving = document.getAnimations().filter(({ effect }) => Number.isFinite(effect?.getComputedTiming().endTime));
+      const moving = document
+        .getAnimations()
+        .filter(({ effect }) => Number.isFinite(effect?.getComputedTiming().endTime));
       await Promise.allSettled(moving.map(({ finished }) => finished));
       const { violations } = await window.axe.run({ resultTypes: ['violations'] });
       return violations.flatMap(({ id, nodes }) =>

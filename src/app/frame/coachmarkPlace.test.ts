@@ -11,6 +11,11 @@ test('a card that would cover its target stands above it, where there is room', 
   expect([place(400), place(500), place(310)]).toEqual(['456px', '184px', '366px']);
 });
 
+test('a card for a picture that fills the window leaves its lower edge free', () => {
+  const place = placeCard(target(250, 120, 700, 420), 'bottom', { innerWidth: 960, innerHeight: 640 }, 240);
+  expect(place.top).toBe('136px');
+});
+
 test.each([
   [target(400, 100), 'bottom', [1000, 700], { left: '280px', top: '156px', width: '340px' }],
   [target(0, 600), 'bottom', [1000, 700], { left: '16px', top: '500px', width: '340px' }],

@@ -31,7 +31,10 @@ export function placeCard(
   const above = target.top - MARGIN_PX - cardHeight;
   let top = Math.min(below, windowHeight - 200);
   if (placement === 'top') top = Math.max(target.top - 180, MARGIN_PX);
-  else if (below + cardHeight > windowHeight - MARGIN_PX && above >= MARGIN_PX) top = above; // not over its target
+  else if (below + cardHeight > windowHeight - MARGIN_PX) {
+    // Not over its target, or at least not over the lower edge of a camera's picture, where the microphone is.
+    top = above >= MARGIN_PX ? above : Math.min(top, Math.max(target.top, 0) + MARGIN_PX);
+  }
   return {
     top: `${top}px`,
     left: `${clamp(centred, MARGIN_PX, windowWidth - width - MARGIN_PX)}px`,

@@ -207,6 +207,8 @@ export function openActions(groups: ActionEntry[][]): Actions.Actions | undefine
     closeByOutsideClick: true,
     closeOnEscape: true,
   });
+  const label = groups.flat().find((entry) => entry.label)?.text ?? f7?.name;
+  if (sheet) Object.assign(sheet.el, { role: 'dialog', ariaModal: 'true', ariaLabel: label });
   sheet?.open();
   // To the keyboard the kit's entries are no buttons.
   for (const entry of sheet?.el.querySelectorAll<HTMLElement>('.actions-button') ?? []) {

@@ -26,13 +26,22 @@ import Toggle from 'framework7/components/toggle';
 import Tooltip from 'framework7/components/tooltip';
 import Framework7 from 'framework7/lite';
 import type { Framework7Plugin } from 'framework7/types';
-import Framework7Vue, { f7Icon } from 'framework7-vue';
+import Framework7Vue, { f7Button, f7Icon } from 'framework7-vue';
 import { cloneVNode, type VNode } from 'vue';
 
+interface Drawn {
+  render(props: { disabled?: boolean }, ...more: unknown[]): VNode;
+}
+
+/** Adds what the kit's component leaves out to the element that it draws. */
+function complete(component: unknown, attributes: (props: { disabled?: boolean }) => Record<string, unknown>): void {
+  const drawn = component as Drawn;
+  const { render } = drawn;
+  drawn.render = (props, ...more) => cloneVNode(render(props, ...more), attributes(props));
+}
 // An icon is the text of its name in a font of pictures. Screen readers would read it out.
-const icon = f7Icon as unknown as { render(...context: unknown[]): VNode };
-const { render } = icon;
-icon.render = (...context) => cloneVNode(render(...context), { 'aria-hidden': 'true' });
+complete(f7Icon, () => ({ 'aria-hidden': 'true' }));
+complete(f7Button, ({ disabled }) => ({ disabled: disabled || undefined }));
 
 // At each start the kit would work out the palettes of fifteen colours, which takes longer than all the rest. Those that
 // the window uses stand in app.css.
