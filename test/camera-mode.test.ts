@@ -136,10 +136,19 @@ test('a parent and a phone see, hear and talk, also after a lost socket, until t
   await expect.poll(() => countVoices(camera)).toBe(2);
   await camera.locator('.desktop-sidebar-cameras').click();
 
+  // The old connections last until the new ones stand.
+  const splashes = await parent.page.evaluateHandle(() => {
+    const seen = new Set<Element>();
+    const look = () => {
+      for (const splash of document.querySelectorAll('.tile-splash')) seen.add(splash);
+    };
+    new MutationObserver(look).observe(document.body, { childList: true, subtree: true });
+    return seen;
+  });
   world.services.dropSockets({ camera: NURSERY, mode: 'baby' });
-  await parent.tile('Nursery').locator('.tile-splash').waitFor();
+  expect(await phone.until('picture')).toContain('closed');
   await parent.expectPicture('Nursery');
-  expect(await phone.until('picture')).toEqual(expect.arrayContaining(['closed', 'screen-state']));
+  expect(await splashes.evaluate((seen) => seen.size)).toBe(0);
   for (const page of [camera, parent.page]) expect(await page.locator('.dialog').count()).toBe(0);
 
   await stopCamera(camera);

@@ -25,14 +25,14 @@ export class PictureWatch {
   /** From now on a picture is due. */
   start(): void {
     if (this.#ticks) return;
-    this.#tickedAt = performance.now();
+    this.#restart();
     this.#ticks = setInterval(() => this.#tick(), TICK_MS);
   }
 
   /** The picture moves steadily. */
   onPicture(): void {
     this.start();
-    this.#waited = 0;
+    this.#restart();
     this.#isReported = false;
     this.#hasSlept = false;
   }
@@ -44,13 +44,18 @@ export class PictureWatch {
 
   /** The computer has woken up, and its network may need a while. A computer that wakes again and again gets no more. */
   onResume(): void {
-    if (!this.#hasSlept) this.#waited = 0;
+    if (!this.#hasSlept) this.#restart();
     this.#hasSlept = true;
   }
 
   stop(): void {
     clearInterval(this.#ticks);
     this.#ticks = undefined;
+  }
+
+  #restart(): void {
+    this.#waited = 0;
+    this.#tickedAt = performance.now();
   }
 
   #tick(): void {

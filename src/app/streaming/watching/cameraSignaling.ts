@@ -33,7 +33,8 @@ export class CameraSignaling {
   #offerTimer: Timer | undefined;
   #renewals = 0;
   #limitTimer: Timer | undefined;
-  #isLost = false;
+  #isRetry = false;
+  #hasFormer = false;
   #forgivenUntil = 0;
 
   constructor(options: CameraSignalingOptions) {
@@ -45,17 +46,19 @@ export class CameraSignaling {
     });
     const { socket } = this.#signaling;
     socket.on('connect', () => {
-      if (this.#isLost) this.#forgivenUntil = performance.now() + FORMER_SOCKET_MS;
-      this.#isLost = false;
+      if (this.#hasFormer && !this.#isRetry) this.#forgivenUntil = performance.now() + FORMER_SOCKET_MS;
+      this.#hasFormer = true;
+      this.#isRetry = false;
       const camera = record();
       socket.emit('register', { mode: 'parent', account: camera.account, device: 'Device', camera });
       onRegistered();
     });
-    socket.on('connect_error', (error: Error) => console.debug('Signaling is out of reach:', error.message));
+    socket.on('connect_error', (error: Error) => {
+      console.debug('Signaling is out of reach:', error.message);
+      if (this.#isRetry && !socket.active) this.#retryLater(); // its client has given up
+    });
     socket.on('disconnect', (reason: string) => {
-      if (reason === 'io client disconnect') return;
-      this.#isLost ||= this.#limitTimer === undefined;
-      onInterrupted();
+      if (reason !== 'io client disconnect') onInterrupted();
     });
     socket.on('joined', (message?: { socket?: string; camera?: string; mode?: string }) => {
       const { socket: other, camera, mode } = message ?? {};
@@ -113,11 +116,13 @@ export class CameraSignaling {
   #onError(code: string | undefined): void {
     if (code !== 'viewer-limit' || performance.now() >= this.#forgivenUntil) {
       this.#options.onRefused(code);
-      return;
-    }
+    } else this.#retryLater();
+  }
+
+  #retryLater(): void {
     clearTimeout(this.#limitTimer);
     this.#limitTimer = setTimeout(() => {
-      this.#limitTimer = undefined;
+      this.#isRetry = true;
       this.#renew();
     }, VIEWER_LIMIT_RETRY_MS);
   }

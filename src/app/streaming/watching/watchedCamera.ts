@@ -182,11 +182,8 @@ export class WatchedCamera {
   }
 
   onVideoPlaying(): void {
-    if (this.#ended || !this.#connections.isConnected || !this.video.hasPicture) return;
-    this.#onFrames();
     // Later this may also be an old picture that is shown again, as when its page comes back.
-    if (this.#isConnectionNew) this.#patience.onGlimpse();
-    this.#isConnectionNew = false;
+    if (this.#isConnectionNew && this.#connections.isConnected && this.video.hasPicture) this.#onFrames();
   }
 
   /** Takes the statistics of the connection, or nothing while there is none. */
@@ -305,12 +302,15 @@ export class WatchedCamera {
   }
 
   #onFrames(): void {
-    const { alarm, sessions, notes } = this.#tools;
-    this.#hasPlayed = true;
+    const { alarm, sessions, notes, reconnectTracker } = this.#tools;
     this.video.onPicture();
+    if (!this.#isConnectionNew) return;
+    this.#isConnectionNew = false;
+    this.#hasPlayed = true;
     alarm.markPlayed(this.id);
     notes.keep(this);
     sessions.get(sessionKey(this.id))?.markFirstFrame();
+    if (!reconnectTracker.isLost(this.id)) this.#patience.onGlimpse();
   }
 
   /** The camera's side has left or hung up. Unless it comes back soon, or its picture goes on, it has stopped. */
