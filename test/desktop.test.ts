@@ -251,20 +251,47 @@ describe('keeps running', () => {
     expect(kept.map((name) => name.split('.')[0]).sort()).toEqual(['secure-store', 'settings']);
   });
 
-  test('on a full disk', async ({ skip }) => {
+  /** A computer's data on a disk that has so much room; only the browser's has more. */
+  async function smallDisk(kilobytes: number, skip: (reason: string) => void) {
     const folder = await temporaryFolder();
     const data = join(folder, 'Radadaz Ozoraro');
     await mkdir(data);
     try {
-      execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=16k', 'tmpfs', data], { stdio: 'ignore' });
+      execFileSync('mount', ['-t', 'tmpfs', '-o', `size=${kilobytes}k`, 'tmpfs', data], { stdio: 'ignore' });
     } catch {
       skip('Only root can mount a small disk.');
     }
     onTestFinished(() => void execFileSync('umount', ['--lazy', data]));
     await mkdir(join(folder, 'browser'));
-    await symlink(join(folder, 'browser'), join(data, 'chromium')); // has room
+    await symlink(join(folder, 'browser'), join(data, 'chromium'));
+    const fill = () => writeFile(join(data, 'large'), Buffer.alloc(kilobytes * 1024)).catch(() => {});
+    return { folder, data, fill };
+  }
+
+  test('signed in, when new tokens find no room at the start', async ({ skip }) => {
+    const { folder, data, fill } = await smallDisk(64, skip);
+    onTestFinished(() => world.services.set({ signIn: 'form', accessTokenSeconds: 8 * 3600 }));
+    world.services.set({ signIn: 'at once', accessTokenSeconds: 1 });
+    const other = await startOther({ folder });
+    const page = await other.page(WINDOW);
+    const monitor = page.locator('.page-current[data-name=monitor]');
+    await monitor.waitFor();
+    const file = join(data, 'secure-store.json');
+    const before = await readFile(file, 'utf8');
+
+    await fill();
+    world.services.set({ signIn: 'form', accessTokenSeconds: 600 });
+    await page.reload();
+    await monitor.waitFor();
+    expect(await readFile(file, 'utf8')).toBe(before);
+    await rm(join(data, 'large'));
+    await expect.poll(() => readFile(file, 'utf8')).not.toBe(before); // saved after all
+  });
+
+  test('on a full disk', async ({ skip }) => {
+    const { folder, data, fill } = await smallDisk(16, skip);
     await writeFile(join(data, 'secure-store.json'), JSON.stringify({ accessToken: 'a', other: 'x' }));
-    await writeFile(join(data, 'large'), Buffer.alloc(16_384)).catch(() => {});
+    await fill();
 
     const other = await startOther({ folder });
     const page = await other.page(WINDOW);
@@ -277,7 +304,7 @@ describe('keeps running', () => {
     expect(left).not.toContain('accessToken');
     expect(await page.evaluate(() => dormeloDesktop?.secureStorage.keys())).toEqual(['key', 'other']);
 
-    await writeFile(join(data, 'larger'), Buffer.alloc(16_384)).catch(() => {});
+    await fill();
     await desktopOf(other).choose('Dark screen mode');
     await other.panel.getByRole('dialog').getByText('The disk is full').waitFor();
     expect(await desktopOf(other).menu()).toContain('Dark screen mode'); // it holds until the end all the same
