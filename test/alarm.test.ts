@@ -70,6 +70,8 @@ test('whatever keeps a picture away wakes the parent until it is back, also whil
   const { windowCard } = desktopOf(computer);
   await windowCard.getByRole('button', { name: 'Minimize' }).click();
   await windowCard.getByText('minimized').waitFor();
+  const cover = parent.page.locator('.privacy-splash-overlay'); // so that nothing is drawn for nobody
+  await cover.waitFor();
   await Promise.all(CAMERAS.map(parent.expectPicture));
 
   await crib.freeze(true);
@@ -78,6 +80,7 @@ test('whatever keeps a picture away wakes the parent until it is back, also whil
   await expectAlarm(/is not responding/);
   await notification().getByRole('button', { name: 'Open' }).click();
   await windowCard.getByText('shown, focused').waitFor();
+  await cover.waitFor({ state: 'detached' });
   await Promise.all(CAMERAS.map((name) => parent.close(notResponding(name)))); // in any order
   await expectSilence();
 
@@ -139,4 +142,19 @@ test("the parent's own sign-out is no alarm", async () => {
   await page.locator('.page-current[data-name=login]').waitFor();
   await expectSilence();
   expect(await page.locator('.dialog').count()).toBe(0);
+});
+
+test("nothing covers the alarm's alert, also not what opens later", async () => {
+  const { services } = world;
+  const laptop = await world.startComputer({ args: FAKE_DEVICES });
+  const { page, watch, close } = parentAt(await laptop.page(/#!\/monitor/));
+  await watch('Crib', 'Playroom');
+  const loseViewer = (camera: string) => services.sendSocketError('viewer-limit', { camera, mode: 'parent' });
+  loseViewer(CRIB);
+  const text = 'This camera already has 4 viewers. Try again later.';
+  await page.locator('.dialog.modal-in', { hasText: text }).waitFor();
+  services.set({ updateRequired: true });
+  services.dropSockets();
+  await page.getByTestId('update-required').waitFor();
+  await close(text);
 });

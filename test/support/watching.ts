@@ -77,6 +77,7 @@ export function startWatching(cameras: CameraRecord[] = [record('nursery'), reco
   const alarm = new StreamLostAlarm({
     notes: watchNotes,
     sound: {
+      prime() {},
       start() {
         world.sounding = true;
       },

@@ -15,7 +15,7 @@ export interface DialogButton {
   onClick?(): void;
 }
 
-interface DialogOptions {
+export interface DialogOptions {
   title?: string;
   text: string;
   /** Without buttons there is one that says "OK". */
@@ -41,8 +41,18 @@ function closeSafely<Modal extends Dialog.Dialog | Toast.Toast>(modal: Modal): M
 
 let texts = 0;
 
-/** Opens a dialog; nothing happens while the kit is not there. */
-export function openDialog({ title, text, buttons, content, onClosed }: DialogOptions): Dialog.Dialog | undefined {
+/** Nothing happens while the kit is not there. */
+export function openDialog(options: DialogOptions): Dialog.Dialog | undefined {
+  const dialog = createDialog(options);
+  dialog?.open();
+  return dialog;
+}
+
+/** One that still has to be opened. */
+export function createDialog(
+  { title, text, buttons, content, onClosed }: DialogOptions,
+  look: Dialog.Parameters = {},
+): Dialog.Dialog | undefined {
   if (!f7?.dialog) return undefined;
   const shown: DialogButton[] = buttons ?? [{ text: t('common.ok'), strong: true }];
   let isAnswered = false;
@@ -60,15 +70,15 @@ export function openDialog({ title, text, buttons, content, onClosed }: DialogOp
     })),
     destroyOnClose: true,
     on: { closed: () => onClosed?.(isAnswered) },
+    ...look,
   };
   const dialog = closeSafely(f7.dialog.create(settings));
   texts += 1;
   const id = `dialog-text-${texts}`;
   dialog.el.querySelector('.dialog-text')?.setAttribute('id', id);
   dialog.el.setAttribute('aria-describedby', id);
-  Object.assign(dialog.el, { role: 'alertdialog', ariaModal: 'true', ariaLabel: title ?? f7.name });
+  Object.assign(dialog.el, { role: 'alertdialog', ariaModal: 'true', ariaLabel: title || f7.name });
   answerByKey(dialog, shown);
-  dialog.open();
   return dialog;
 }
 
@@ -80,6 +90,8 @@ function answerByKey(dialog: Dialog.Dialog, buttons: DialogButton[]): void {
     ['Escape', 0],
   ]);
   const onKeyDown = (event: KeyboardEvent) => {
+    const top = document.querySelectorAll(':modal');
+    if (top.length > 0 && ![...top].some((layer) => layer.contains(dialog.el))) return;
     const own = dialog.el.querySelectorAll<HTMLElement>('.dialog-button');
     const answer = own[answers.get(event.key) ?? -1];
     const pressesItself = event.key === 'Enter' && [...own].includes(event.target as HTMLElement);

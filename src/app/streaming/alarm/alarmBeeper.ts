@@ -10,13 +10,16 @@ const ALARM_AHEAD_S = 30;
 const ALARM_TOPUP_MS = 10_000;
 
 export interface AlarmBeeper {
+  /** Called while the sound works, so that it is there in the night. */
+  prime(): void;
   start(): void;
   stop(): void;
 }
 
 /**
  * Beeps in groups of three. They are planned far ahead on the sound card's clock, so that a busy window keeps time.
- * While it is silent it has no output, which would cost the night.
+ * While it is silent its output rests, which would cost the night. It is kept all the same: after the system's sound has
+ * restarted, one that was there before can sound again, while a new one may find no sound card.
  */
 export function alarmBeeper({
   createContext = () => new AudioContext(),
@@ -25,43 +28,41 @@ export function alarmBeeper({
   createContext?: () => AudioContext;
   timers?: Pick<Timers, 'setInterval' | 'clearInterval'>;
 } = {}): AlarmBeeper {
-  let topUp: Timer | undefined;
   let context: AudioContext | undefined;
   let output: GainNode | undefined;
+  let topUp: Timer | undefined;
   let plannedUntil = 0;
   let lastTime = 0;
 
   function open(): void {
-    [plannedUntil, lastTime] = [0, 0];
+    if (context && context.state !== 'closed') return;
     try {
       context = createContext();
-      output = context.createGain();
-      output.gain.value = ALARM_GAIN;
-      output.connect(context.destination);
     } catch {
       context = undefined; // no sound for now
     }
   }
 
-  function close(): void {
-    context?.close().catch(() => {}); // it has ended by itself
-    context = undefined;
+  function begin(): void {
+    open();
+    if (!context) return;
+    output = context.createGain();
+    output.gain.value = ALARM_GAIN;
+    output.connect(context.destination);
+    plannedUntil = 0;
+    wake(context);
+    plan(context, output);
   }
 
-  /** The clock stands after the system's sound, or the browser's, has restarted. */
-  const isRunning = (): boolean =>
-    context?.state === 'running' && context.currentTime - lastTime > ALARM_TOPUP_MS / 2_000;
-
-  function plan(): void {
-    if (!context || !output) return;
-    lastTime = context.currentTime;
-    let next = Math.max(plannedUntil, context.currentTime + 0.05);
-    while (next < context.currentTime + ALARM_AHEAD_S) {
+  function plan(audio: AudioContext, speaker: GainNode): void {
+    lastTime = audio.currentTime;
+    let next = Math.max(plannedUntil, lastTime + 0.05);
+    while (next < lastTime + ALARM_AHEAD_S) {
       for (let count = 0; count < ALARM_BEEPS; count += 1) {
-        const beep = context.createOscillator();
+        const beep = audio.createOscillator();
         beep.type = 'square';
         beep.frequency.value = ALARM_TONE_HZ;
-        beep.connect(output);
+        beep.connect(speaker);
         beep.start(next);
         beep.stop(next + ALARM_BEEP_S);
         next += ALARM_BEEP_S + ALARM_GAP_S;
@@ -71,23 +72,41 @@ export function alarmBeeper({
     plannedUntil = next;
   }
 
+  function keepSounding(): void {
+    if (context?.state === 'running' && context.currentTime - lastTime < ALARM_TOPUP_MS / 2_000) {
+      context.close().catch(() => {}); // its clock stands
+      context = undefined;
+    }
+    if (!context || !output || context.state === 'closed') begin();
+    else {
+      if (context.state !== 'running') wake(context);
+      plan(context, output);
+    }
+  }
+
   return {
+    prime() {
+      open();
+      if (topUp === undefined) rest(context);
+    },
     start() {
       if (topUp !== undefined) return;
-      open();
-      plan();
-      topUp = timers.setInterval(() => {
-        if (!isRunning()) {
-          close();
-          open();
-        }
-        plan();
-      }, ALARM_TOPUP_MS);
+      begin();
+      topUp = timers.setInterval(keepSounding, ALARM_TOPUP_MS);
     },
     stop() {
       timers.clearInterval(topUp);
       topUp = undefined;
-      close();
+      output?.disconnect();
+      output = undefined;
+      rest(context);
     },
   };
+}
+
+const rest = (context: AudioContext | undefined): void => void context?.suspend().catch(() => {});
+
+function wake(context: AudioContext): void {
+  rest(context); // else an earlier attempt that found no sound card would go on waiting in vain
+  context.resume().catch(() => {});
 }

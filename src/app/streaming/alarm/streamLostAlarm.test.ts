@@ -60,6 +60,7 @@ beforeEach(() => {
   [sounding, starts, shown, events, opened, idle, stored] = [false, 0, [], [], 0, 0, '[]'];
   alarm = new StreamLostAlarm({
     sound: {
+      prime() {},
       start() {
         sounding = true;
         starts += 1;

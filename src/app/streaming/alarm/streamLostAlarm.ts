@@ -121,8 +121,9 @@ export class StreamLostAlarm {
     return this.isHidden() || this.#doc?.hasFocus() === false;
   }
 
-  /** Called in the parent's click that starts watching, since notifications need one. */
+  /** Called in the parent's click that starts watching, since sound and notifications need one. */
   prime(): void {
+    this.#options.sound.prime();
     void this.#options.notifications.ask();
   }
 
