@@ -73,7 +73,7 @@ export function alarmBeeper({
   }
 
   function keepSounding(): void {
-    if (context?.state === 'running' && context.currentTime - lastTime < ALARM_TOPUP_MS / 2_000) {
+    if (context?.state === 'running' && context.currentTime === lastTime) {
       context.close().catch(() => {}); // its clock stands
       context = undefined;
     }
