@@ -41,7 +41,7 @@ test.each<[call: string, body: unknown, answer: unknown]>([
   ['GET /app/config', undefined, { updateRequired: false, flags: { 'client-telemetry': true } }],
   ['GET /maintenance/banner?v=0', undefined, { version: 0, banner: null }],
   ['GET /legal/status', undefined, { documents: [{ id: 'terms' }, { id: 'privacy' }], required: [], notices: [] }],
-  ['GET /legal/documents/terms/current?lang=de', undefined, { version: '2026-11-07', lang: 'en' }],
+  ['GET /legal/documents/terms/current?lang=de', undefined, { version: '2026-11-07', lang: 'de' }],
   ['POST /auth/check-email', { email: 'Ann@example.org' }, { exists: true, requiresVerification: false }],
   ['POST /auth/resend-verification-email', { email: 'new@example.org' }, { message: expect.any(String) }],
   [

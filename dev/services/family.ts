@@ -3,6 +3,7 @@
 import { randomUUID } from 'node:crypto';
 import { roomPicture } from './pictures';
 import { CRIB_DEVICE, CRIB_ID } from './relay-model';
+import type { LegalId, Plan } from './switches';
 
 export interface AlertSetting {
   camera: string;
@@ -23,6 +24,10 @@ export interface User {
   lastName: string;
   profileImage: string;
   alerts: Map<string, AlertSetting>;
+  /** Where it differs from what all users have. */
+  plan?: Plan;
+  /** The version last accepted of each legal document. */
+  accepted: Partial<Record<LegalId, string>>;
 }
 
 export interface Member {
@@ -120,6 +125,7 @@ export class Family {
       emailVerified: false,
       profileImage: '',
       alerts: new Map(),
+      accepted: {},
     };
     this.users.set(user.userid, user);
     this.accounts.set(user.account, { id: user.account, owner: user.userid, thumbnailsEnabled: true, members: [] });

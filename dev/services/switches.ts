@@ -74,8 +74,11 @@ export interface Switches {
   updateUrl: string;
   flags: Record<string, boolean>;
   maintenance: Banner | null;
-  /** What the users still have to accept ('required') or are told about ('notice'). */
+  /** What users who have not accepted the version in force must do ('required') or are told about ('notice'). */
   legal: Record<LegalId, 'accepted' | 'required' | 'notice'>;
+  /** The versions in force. A new one asks all users anew. */
+  legalVersions: Record<LegalId, string>;
+  /** Of all users who have none of their own. */
   plan: Plan;
 }
 
@@ -114,6 +117,7 @@ export const quietSwitches = (): Switches => ({
   flags: { 'client-telemetry': true },
   maintenance: null,
   legal: { terms: 'accepted', privacy: 'accepted' },
+  legalVersions: { terms: '2026-11-07', privacy: '2026-11-20' },
   plan: {
     isActive: true,
     isGuest: false,

@@ -7,6 +7,8 @@ function mailInvitation({ world, apiBase, user }: Call, { email, inviteId, signe
   world.mail(email, `${fullName(user)} invites you to the family: ${apiBase}/invite/${inviteId}?signed=${signed}`);
 }
 
+const planOf = ({ world, user }: Call) => user.plan ?? world.switches.plan;
+
 export const accountRoutes: Routes<Call> = {
   'PUT /account/:account/invite-user': (call) => {
     const { world, user } = call;
@@ -16,7 +18,7 @@ export const accountRoutes: Routes<Call> = {
     if (email === user.email) throw new ApiError(400, 'You already belong to your own family.');
     const known = account.members.find((member) => member.email === email);
     if (known?.status === 'accepted') throw new ApiError(400, 'This person already belongs to the family.');
-    const limit = world.switches.plan.isActive ? 5 : 1;
+    const limit = planOf(call).isActive ? 5 : 1;
     if (!known && account.members.length >= limit) {
       throw new ApiError(400, `User limit reached: your plan allows ${limit}.`);
     }
@@ -71,7 +73,7 @@ export const accountRoutes: Routes<Call> = {
     return {};
   },
 
-  'GET /user/subscription': ({ world }) => world.switches.plan,
+  'GET /user/subscription': planOf,
   'GET /user/payment-history': ({ world }) => world.family.payments,
   'GET /user/relay-quota': ({ world }) => {
     if (!world.switches.relayQuota) throw new ApiError(404, 'There is no relay allowance.');

@@ -1,30 +1,32 @@
 // What concerns the app as a whole: its configuration, maintenance and the legal documents.
 
 import type { LegalId, Switches } from '../switches';
-import { appConfig, type RelayOrder, type Target } from '../world';
+import { appConfig, type RelayOrder, type Target, type World } from '../world';
 import { ApiError, type Call, type OpenCall, type Routes } from './call';
 
-const documents: Record<LegalId, { version: string; before: string; title: string; summary: string }> = {
+/** Title and summary by language; the app gets the English ones where its own is missing. */
+const documents: Record<LegalId, { [language: string]: [title: string, summary: string] }> = {
   terms: {
-    version: '2026-11-07',
-    before: '2026-10-26',
-    title: 'Terms of Service',
-    summary: 'The terms now say how a family shares its cameras.',
+    en: ['Terms of Service', 'The terms now say how a family shares its cameras.'],
+    es: ['Condiciones del servicio', 'Las condiciones dicen ahora cómo comparte una familia sus cámaras.'],
+    de: ['Nutzungsbedingungen', 'Die Bedingungen sagen nun, wie eine Familie ihre Kameras teilt.'],
+    he: ['תנאי השירות', 'התנאים מסבירים עכשיו איך משפחה משתפת את המצלמות שלה.'],
   },
   privacy: {
-    version: '2026-11-20',
-    before: '2026-11-17',
-    title: 'Privacy Policy',
-    summary: 'The policy now names what the app reports about itself.',
+    en: ['Privacy Policy', 'The policy now names what the app reports about itself.'],
+    es: ['Política de privacidad', 'La política nombra ahora lo que la aplicación comunica sobre sí misma.'],
+    de: ['Datenschutzerklärung', 'Die Erklärung nennt nun, was die App über sich selbst meldet.'],
+    he: ['מדיניות הפרטיות', 'המדיניות מציינת עכשיו מה האפליקציה מדווחת על עצמה.'],
   },
 };
+/** What everybody had accepted before the versions in force. */
+const FIRST_VERSION = '2026-10-26';
 
-function findDocument(id: string, version: string) {
-  const found = Object.hasOwn(documents, id) ? documents[id as LegalId] : undefined;
-  if (!found || (version !== found.version && version !== 'current')) {
-    throw new ApiError(404, 'There is no such document.');
-  }
-  return found;
+function findDocument({ switches }: World, id: string, wanted: string) {
+  const texts = Object.hasOwn(documents, id) ? documents[id as LegalId] : undefined;
+  const version = switches.legalVersions[id as LegalId];
+  if (!texts || (wanted !== version && wanted !== 'current')) throw new ApiError(404, 'There is no such document.');
+  return { texts, version };
 }
 
 export const appRoutes: Routes<OpenCall> = {
@@ -32,10 +34,12 @@ export const appRoutes: Routes<OpenCall> = {
 
   'GET /maintenance/banner': ({ world }) => ({ version: world.bannerVersion, banner: world.switches.maintenance }),
 
-  'GET /legal/documents/:id/:version': ({ params }) => {
-    const { version, title, summary } = findDocument(params.id ?? '', params.version ?? '');
-    const markdown = `# ${title}\n\n**Last updated: ${version}**\n\n${summary}\n\n## 1. Local text\n\n- It stands for the real one while the app is being developed.`;
-    return { markdown, lang: 'en', version };
+  'GET /legal/documents/:id/:version': ({ world, params, query }) => {
+    const { texts, version } = findDocument(world, params.id ?? '', params.version ?? '');
+    const lang = query.lang && Object.hasOwn(texts, query.lang) ? query.lang : 'en';
+    const [title, summary] = texts[lang] ?? [];
+    const markdown = `# ${title}\n\n**${version}**\n\n${summary}\n\n## 1. Local text\n\n- It stands for the real one while the app is being developed.`;
+    return { markdown, lang, version };
   },
 
   // For developers, who have no other way to reach the running process.
@@ -59,19 +63,23 @@ export const appRoutes: Routes<OpenCall> = {
 };
 
 export const legalRoutes: Routes<Call> = {
-  'GET /legal/status': ({ world }) => {
-    const states = Object.entries(world.switches.legal) as [LegalId, string][];
-    const inState = (wanted: string) => states.filter(([, state]) => state === wanted).map(([id]) => id);
+  'GET /legal/status': ({ world, user }) => {
+    const { legal, legalVersions } = world.switches;
+    const states = (Object.keys(documents) as LegalId[]).map((id) => {
+      const version = legalVersions[id];
+      return { id, version, state: user.accepted[id] === version ? 'accepted' : legal[id] };
+    });
+    const inState = (wanted: string) => states.filter(({ state }) => state === wanted).map(({ id }) => id);
     return {
-      documents: states.map(([id, state]) => {
-        const { version, before, title, summary } = documents[id];
-        const accepted = state === 'accepted' ? version : before;
+      documents: states.map(({ id, version, state }) => {
+        const accepted = state === 'accepted' ? version : (user.accepted[id] ?? FIRST_VERSION);
+        const texts = Object.entries(documents[id]);
         return {
           id,
           version,
           effective: version,
-          title: { en: title },
-          summary: { en: summary },
+          title: Object.fromEntries(texts.map(([language, [title]]) => [language, title])),
+          summary: Object.fromEntries(texts.map(([language, [, summary]]) => [language, summary])),
           accepted,
           acceptedAt: accepted,
         };
@@ -81,12 +89,11 @@ export const legalRoutes: Routes<Call> = {
     };
   },
 
-  'POST /legal/accept': ({ world, body }) => {
-    const id = String(body.document) as LegalId;
-    if (findDocument(id, 'current').version !== body.version) {
-      throw new ApiError(409, 'A newer version of this document applies.');
-    }
-    world.set({ legal: { ...world.switches.legal, [id]: 'accepted' } });
+  'POST /legal/accept': ({ world, user, body }) => {
+    const id = String(body.document);
+    const { version } = findDocument(world, id, 'current');
+    if (version !== body.version) throw new ApiError(409, 'A newer version of this document applies.');
+    user.accepted[id as LegalId] = version;
     return {};
   },
 };

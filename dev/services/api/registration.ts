@@ -1,6 +1,7 @@
 // New users: registration and the answers to invitations. Nobody is signed in here.
 
 import type { Account, Member } from '../family';
+import type { LegalId } from '../switches';
 import { ApiError, emailOf, type OpenCall, type Routes, text } from './call';
 
 function register(call: OpenCall, email: string) {
@@ -10,7 +11,11 @@ function register(call: OpenCall, email: string) {
     throw new ApiError(400, 'Please fill in all fields.');
   }
   if (world.family.userByEmail(email)) throw new ApiError(409, 'An account with this email already exists.');
-  return world.family.addUser({ email, firstName, lastName });
+  const user = world.family.addUser({ email, firstName, lastName });
+  for (const { document, version } of (body.acceptedLegal ?? []) as { document: LegalId; version: string }[]) {
+    user.accepted[document] = version;
+  }
+  return user;
 }
 
 /** The invitation of the path, for those who hold the link of its mail. */

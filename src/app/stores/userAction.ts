@@ -39,7 +39,7 @@ export const useUserActionStore = defineStore('userAction', {
       }
     },
 
-    /** Gives the profile as it is afterwards; when reading it again fails, `profileError` tells. */
+    /** Gives the profile as it is afterwards, and nothing only when it could not be saved. */
     async updateUserProfile(token: string, changes: UserProfile): Promise<UserProfile | null> {
       const isCurrent = followSession();
       try {
@@ -51,6 +51,7 @@ export const useUserActionStore = defineStore('userAction', {
       }
       if (!isCurrent()) return null;
       this.profileError = null;
+      this.profile = { ...this.profile, ...changes };
       await this.getUserProfile(token);
       return this.profile;
     },
