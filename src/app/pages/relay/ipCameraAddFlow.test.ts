@@ -102,7 +102,7 @@ test('a typed name outlives the way back, and not the choice of another camera',
   flow.name = 'Bo';
   flow.back();
   flow.back();
-  flow.choose(hall);
+  flow.choose({ ...hall }); // found by another search
   expect(flow.name).toBe('Bo');
   flow.choose(attic);
   expect([flow.name, flow.port, params('discardCameraSetup')]).toEqual(['', '8000', [{ setup: 's1' }]]);

@@ -45,6 +45,10 @@ export function cameraErrorMessage(code: FlowErrorCode | undefined, host: string
 
 const portOf = ({ port }: Partial<DiscoveredCamera>): string => String(port || DEFAULT_PORT);
 
+/** Each search finds a camera anew. */
+const isSameDevice = (one: DiscoveredCamera, other?: DiscoveredCamera): boolean =>
+  one.endpoint === other?.endpoint && one.host === other.host && one.port === other.port;
+
 interface FlowOptions {
   camerasStore: Pick<CamerasStore, 'ipCameras' | 'ipCamerasKnown' | 'fetchRelayedCameras' | 'addIpCamera'>;
   authStore: Pick<AuthStore, 'token' | 'user'>;
@@ -138,7 +142,7 @@ export class IpCameraAddFlow {
 
   choose(camera: DiscoveredCamera): void {
     if (this.saving) return;
-    if (camera !== this.chosen) {
+    if (!isSameDevice(camera, this.chosen)) {
       this.forgetCamera();
       this.username = '';
       this.password = '';
