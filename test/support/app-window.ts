@@ -1,15 +1,16 @@
 import type { Page } from 'playwright-core';
 import type { ServicesOptions } from '../../dev/services';
 import { WINDOW } from './desktop';
+import type { StartOptions } from './start-app';
 import { startWorld } from './world';
 
 export type AppWindow = Awaited<ReturnType<typeof startAppWindow>>;
 
 /** A world with one computer, whose window the tests start over as often as they need. */
-export async function startAppWindow(options?: ServicesOptions) {
+export async function startAppWindow(options?: ServicesOptions, computerOptions?: StartOptions) {
   const world = await startWorld(options);
   const { services } = world;
-  const computer = await world.startComputer();
+  const computer = await world.startComputer(computerOptions);
   const faults: string[] = [];
   let main = await findWindow();
 

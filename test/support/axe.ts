@@ -11,7 +11,10 @@ declare global {
 
 const script = await readFile(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 
-/** What screen readers and weak eyes miss on the page as it stands, in the light and in the dark. */
+/**
+ * What screen readers and weak eyes miss on the page as it stands, in the light and in the dark. The page below the
+ * current one is inert by its style, which axe doesn't know yet.
+ */
 export async function findBarriers(page: Page): Promise<string[]> {
   const found: string[] = [];
   for (const colorScheme of ['light', 'dark'] as const) {
@@ -22,7 +25,7 @@ export async function findBarriers(page: Page): Promise<string[]> {
         .getAnimations()
         .filter(({ effect }) => Number.isFinite(effect?.getComputedTiming().endTime));
       await Promise.allSettled(moving.map(({ finished }) => finished));
-      const { violations } = await window.axe.run({ resultTypes: ['violations'] });
+      const { violations } = await window.axe.run({ exclude: ['.page-previous'] }, { resultTypes: ['violations'] });
       return violations.flatMap(({ id, nodes }) =>
         nodes.map(({ target, failureSummary }) => `${id}: ${target.join(' ')} ${failureSummary}`),
       );

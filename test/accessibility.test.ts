@@ -1,0 +1,119 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { CRIB, NURSERY } from '../dev/services';
+import { type AppWindow, startAppWindow } from './support/app-window';
+import { findBarriers } from './support/axe';
+import { FAKE_DEVICES, type Parent, parentAt } from './support/parent';
+
+let app: AppWindow;
+let parent: Parent;
+
+beforeAll(async () => {
+  app = await startAppWindow({}, { args: FAKE_DEVICES });
+  app.services.setRelayOnline(CRIB, true);
+  await Promise.all([
+    app.signIn(),
+    app.services.startCamera({ camera: CRIB }),
+    app.services.startCamera({ camera: NURSERY }),
+  ]);
+  parent = parentAt(app.main);
+});
+afterAll(() => app?.end());
+
+/** Every page by its path. A new one is one more line. */
+const PAGES = [
+  '/monitor',
+  '/cameras',
+  '/camera-sharing/',
+  '/ip-camera/add/',
+  `/ip-camera/${CRIB}/edit/`,
+  '/profile',
+  '/settings',
+  '/settings/language',
+  '/settings/privacy-security',
+  '/settings/monitor-alerting',
+  '/legal',
+  '/diagnostics/',
+  '/diagnostics/logs/',
+  '/bug-report',
+  '/invite/user',
+  '/register',
+  '/delete-account',
+];
+
+/** What opens over a page, by the page's path and the buttons that lead there. Escape closes it. */
+const COVERS = [
+  ['/cameras', ['Options for Nursery']],
+  ['/cameras', ['Options for Nursery', 'Delete']],
+  ['/cameras', ['How it works']],
+] as const;
+
+/** What opens over a watched camera, by the camera and the button that leads there. */
+const SHEETS = [
+  ['Nursery', 'Sleep sounds'],
+  ['Nursery', 'Screen light'],
+  ['Nursery', 'Camera settings'],
+  ['Crib', 'Show controls to move the camera'],
+  ['Crib', 'Full screen'],
+] as const;
+
+const button = (name: string) =>
+  app.main.getByRole('button', { name, exact: true }).or(app.main.getByRole('link', { name, exact: true }));
+
+async function open(path: string): Promise<void> {
+  await app.main.evaluate((address) => {
+    const link = Object.assign(document.createElement('a'), { href: address });
+    document.querySelector('.view-main')?.append(link);
+    link.click(); // the kit's router takes it from here
+    link.remove();
+  }, path);
+  await app.main.waitForURL((url) => url.hash === `#!${path}`);
+  await app.main.locator('.page-current .skeleton-text').first().waitFor({ state: 'detached' });
+}
+const expectNoBarrier = async () => expect(await findBarriers(app.main)).toEqual([]);
+
+test.each(PAGES)('everyone can use %s', async (path) => {
+  await open(path);
+  await expectNoBarrier();
+});
+
+test.each(COVERS)('everyone can use what opens over %s with %j', async (path, buttons) => {
+  await open(path);
+  for (const name of buttons) await button(name).click();
+  await expectNoBarrier();
+  await app.main.keyboard.press('Escape');
+});
+
+test('everyone can use the watched cameras and all that opens over them', async () => {
+  await open('/monitor');
+  await parent.watch('Nursery', 'Crib');
+  await Promise.all([parent.expectPicture('Nursery'), parent.expectPicture('Crib')]);
+  await expectNoBarrier();
+  for (const [camera, name] of SHEETS) {
+    await parent.tile(camera).getByRole('button', { name, exact: true }).click();
+    expect([name, await findBarriers(app.main)]).toEqual([name, []]);
+    await app.main.keyboard.press('Escape');
+    await app.main.locator('.modal-in, .custom-fullscreen').waitFor({ state: 'detached' });
+  }
+  await button('Add a camera').click();
+  await expectNoBarrier();
+  await app.main.keyboard.press('Escape');
+});
+
+test('everyone can use this computer as a camera', async () => {
+  await open('/cameras');
+  await app.main.getByRole('radio', { name: 'Playroom' }).press('Space');
+  await button('Start camera').click();
+  await button('Turn the screen dark').waitFor();
+  await expectNoBarrier();
+  await button('Stop camera').click();
+});
+
+test('everyone can sign in', async () => {
+  app.services.set({ signIn: { error: 'access_denied' } });
+  await app.startAnew();
+  await app.main.getByRole('alertdialog').waitFor();
+  await expectNoBarrier();
+  await app.main.keyboard.press('Enter');
+  await app.main.getByTestId('sign-in-shield-actions').waitFor();
+  await expectNoBarrier();
+});
