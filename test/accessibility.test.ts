@@ -47,13 +47,13 @@ const COVERS = [
   ['/cameras', ['How it works']],
 ] as const;
 
-/** What opens over a watched camera, by the camera and the button that leads there. */
+/** What opens over a watched camera, by the camera, the button that leads there, and what it brings. */
 const SHEETS = [
-  ['Nursery', 'Sleep sounds'],
-  ['Nursery', 'Screen light'],
-  ['Nursery', 'Camera settings'],
-  ['Crib', 'Show controls to move the camera'],
-  ['Crib', 'Full screen'],
+  ['Nursery', 'Sleep sounds', '.sheet-modal.modal-in'],
+  ['Nursery', 'Screen light', '.actions-modal.modal-in'],
+  ['Nursery', 'Camera settings', '.sheet-modal.modal-in'],
+  ['Crib', 'Show controls to move the camera', '.relay-ptz-pad'],
+  ['Crib', 'Full screen', '.custom-fullscreen'],
 ] as const;
 
 const button = (name: string) =>
@@ -88,8 +88,9 @@ test('everyone can use the watched cameras and all that opens over them', async 
   await parent.watch('Nursery', 'Crib');
   await Promise.all([parent.expectPicture('Nursery'), parent.expectPicture('Crib')]);
   await expectNoBarrier();
-  for (const [camera, name] of SHEETS) {
+  for (const [camera, name, sheet] of SHEETS) {
     await parent.tile(camera).getByRole('button', { name, exact: true }).click();
+    await app.main.locator(sheet).waitFor();
     expect([name, await findBarriers(app.main)]).toEqual([name, []]);
     await app.main.keyboard.press('Escape');
     await app.main.locator('.modal-in, .custom-fullscreen').waitFor({ state: 'detached' });

@@ -220,8 +220,8 @@ export function openActions(groups: ActionEntry[][]): Actions.Actions | undefine
     closeOnEscape: true,
   });
   const label = groups.flat().find((entry) => entry.label)?.text ?? f7?.name;
+  sheet?.open(); // only then it has an element
   if (sheet) Object.assign(sheet.el, { role: 'dialog', ariaModal: 'true', ariaLabel: label });
-  sheet?.open();
   // To the keyboard the kit's entries are no buttons.
   for (const entry of sheet?.el.querySelectorAll<HTMLElement>('.actions-button') ?? []) {
     Object.assign(entry, { role: 'button', tabIndex: 0 });
