@@ -1,23 +1,30 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { CRIB, NURSERY } from '../dev/services';
+import type { SimulatedCamera } from '../dev/services/simulated-camera';
 import { type AppWindow, startAppWindow } from './support/app-window';
 import { findBarriers } from './support/axe';
 import { FAKE_DEVICES, type Parent, parentAt } from './support/parent';
 
 let app: AppWindow;
 let parent: Parent;
+let nursery: SimulatedCamera;
 
 beforeAll(async () => {
   app = await startAppWindow({}, { args: FAKE_DEVICES });
   app.services.setRelayOnline(CRIB, true);
-  await Promise.all([
-    app.signIn(),
-    app.services.startCamera({ camera: CRIB }),
+  [nursery] = await Promise.all([
     app.services.startCamera({ camera: NURSERY }),
+    app.services.startCamera({ camera: CRIB }),
+    app.signIn(),
   ]);
   parent = parentAt(app.main);
 });
 afterAll(() => app?.end());
+
+const [PAST, FUTURE] = [-1, 1].map((hours) => new Date(Date.now() + hours * 3_600_000).toISOString()) as [
+  string,
+  string,
+];
 
 /** Every page by its path. A new one is one more line. */
 const PAGES = [
@@ -45,7 +52,20 @@ const COVERS = [
   ['/cameras', ['Options for Nursery']],
   ['/cameras', ['Options for Nursery', 'Delete']],
   ['/cameras', ['How it works']],
+  ['/camera-sharing/', ['Change camera user name and password']],
 ] as const;
+
+/** What the services can bring over every page. */
+const NOTICES = [
+  ['.update-available', { updateRecommended: true, recommendedVersion: '9.9.9' }],
+  ['.update-required', { updateRequired: true }],
+  ['.legal-notice', { legal: { terms: 'notice', privacy: 'accepted' } }],
+  ['.legal-gate', { legal: { terms: 'required', privacy: 'required' } }],
+  [
+    '.maintenance-banner',
+    { maintenance: { severity: 'warning', dismissible: true, announceAt: PAST, endsAt: FUTURE } },
+  ],
+] satisfies [string, Parameters<AppWindow['services']['set']>[0]][];
 
 /** What opens over a watched camera, by the camera, the button that leads there, and what it brings. */
 const SHEETS = [
@@ -83,21 +103,30 @@ test.each(COVERS)('everyone can use what opens over %s with %j', async (path, bu
   await app.main.keyboard.press('Escape');
 });
 
-test('everyone can use the watched cameras and all that opens over them', async () => {
-  await open('/monitor');
+test('everyone can use the watched cameras', async () => {
+  await app.restart();
   await parent.watch('Nursery', 'Crib');
   await Promise.all([parent.expectPicture('Nursery'), parent.expectPicture('Crib')]);
   await expectNoBarrier();
-  for (const [camera, name, sheet] of SHEETS) {
-    await parent.tile(camera).getByRole('button', { name, exact: true }).click();
-    await app.main.locator(sheet).waitFor();
-    expect([name, await findBarriers(app.main)]).toEqual([name, []]);
-    await app.main.keyboard.press('Escape');
-    await app.main.locator('.modal-in, .custom-fullscreen').waitFor({ state: 'detached' });
-  }
-  await button('Add a camera').click();
+});
+
+test.each(SHEETS)('everyone can use what comes over %s with "%s"', async (camera, name, sheet) => {
+  await parent.tile(camera).getByRole('button', { name, exact: true }).click();
+  await app.main.locator(sheet).waitFor();
   await expectNoBarrier();
   await app.main.keyboard.press('Escape');
+  await app.main.locator('.modal-in, .custom-fullscreen').waitFor({ state: 'detached' });
+});
+
+test('everyone can add a camera to those, and hears what became of one that has stopped', async () => {
+  await button('Add a camera').click();
+  await app.main.locator('.add-camera-sheet.modal-in').waitFor();
+  await expectNoBarrier();
+  await app.main.keyboard.press('Escape');
+  await nursery.kill();
+  await app.main.getByRole('alertdialog').waitFor();
+  await expectNoBarrier();
+  await app.main.keyboard.press('Enter');
 });
 
 test('everyone can use this computer as a camera', async () => {
@@ -106,7 +135,32 @@ test('everyone can use this computer as a camera', async () => {
   await button('Start camera').click();
   await button('Turn the screen dark').waitFor();
   await expectNoBarrier();
+  await button('Turn the screen dark').click();
+  const cover = app.main.locator('.dark-screen-cover');
+  await cover.waitFor();
+  await expectNoBarrier();
+  const press = async () => {
+    await app.main.keyboard.press('Shift');
+    return cover.count();
+  };
+  await expect.poll(press).toBe(0); // the first keys count as those of the start
   await button('Stop camera').click();
+});
+
+test.each(NOTICES)('everyone can use the %s', async (notice, change) => {
+  app.services.reset();
+  app.services.set({ signIn: 'at once', ...change });
+  await app.restart();
+  await app.main.locator(notice).waitFor();
+  await expectNoBarrier();
+});
+
+test('everyone can use the tutorial', async () => {
+  app.services.reset();
+  await app.signIn({ onboarding_camera_start_seen: 'false' });
+  await open('/cameras');
+  await app.main.locator('.coachmark-card').waitFor();
+  await expectNoBarrier();
 });
 
 test('everyone can sign in', async () => {

@@ -82,6 +82,11 @@ test.each([
   await expect.poll(() => hasFocus(button(texts.sleepSounds.title, tile))).toBe(true);
 
   // Looks closer.
+  const width = () => tile.locator('video').evaluate((video) => video.clientWidth);
+  await page.setViewportSize({ width: 1000, height: 700 });
+  await expect.poll(width).toBeLessThan(400);
+  await page.setViewportSize({ width: 1800, height: 1000 });
+  await expect.poll(width).toBeGreaterThan(700);
   await press(button(texts.monitor.fullScreen, tile));
   await page.locator('.custom-fullscreen').waitFor();
   await keyboard.press('Escape');
