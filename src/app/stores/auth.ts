@@ -128,7 +128,7 @@ export const useAuthStore = defineStore('auth', {
       ]);
       const foreign = typeof refreshToken === 'string' && tokenAuthorizedParty(refreshToken) !== CLIENT_ID;
       if (foreign && isCurrent()) await secureStoragePlugin.remove({ key: 'refreshToken' }).catch(() => {});
-      if (!isCurrent()) return false;
+      if (!isCurrent() || this.token) return this.isAuthenticated(); // a sign-in was faster
       this.token = token;
       this.refreshToken = foreign ? null : (refreshToken ?? null);
       this.idToken = idToken;

@@ -7,6 +7,7 @@ import * as api from '../services/camerasApi';
 import { describeFailure } from '../services/httpClient';
 import { followSession } from '../services/sessionGeneration';
 import { follow } from '../util/follow';
+import { useAuthStore } from './auth';
 
 export type { CameraRecord } from '../services/camerasApi';
 
@@ -32,6 +33,7 @@ export const useCamerasStore = defineStore('cameras', {
   }),
   actions: {
     async fetchCameras({ token }: { token?: string | null; account?: string }): Promise<void> {
+      useAuthStore().retryRefresh(); // who asks again should not have to wait for the session's next try
       await this._run('Error fetching cameras:', async (isCurrent) => {
         if (!token) throw new Error('No token provided');
         const cameras = await api.fetchCameras({ token });
