@@ -70,7 +70,8 @@ export class TokenRefresh {
       if (!isCurrent()) return false;
       this.#request = undefined;
       this.#failures += 1;
-      this.#retry = setTimeout(() => void this.run(), Math.max(this.#msToWait(), 0));
+      // Not by way of `run`, for which a timer that fires a little early would come too soon.
+      this.#retry = setTimeout(() => void this.#start(), Math.max(this.#msToWait(), 0));
       this.#options.onFailure(error);
       return false;
     }
