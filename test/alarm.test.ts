@@ -148,9 +148,8 @@ test("nothing covers the alarm's alert, also not what opens later", async () => 
   const { services } = world;
   const laptop = await world.startComputer({ args: FAKE_DEVICES });
   const { page, watch, close } = parentAt(await laptop.page(/#!\/monitor/));
-  await watch('Crib', 'Playroom');
-  const loseViewer = (camera: string) => services.sendSocketError('viewer-limit', { camera, mode: 'parent' });
-  loseViewer(CRIB);
+  await watch('Crib', 'Playroom'); // one socket is left, which hears of the update
+  services.sendSocketError('viewer-limit', { camera: CRIB, mode: 'parent' });
   const text = 'This camera already has 4 viewers. Try again later.';
   await page.locator('.dialog.modal-in', { hasText: text }).waitFor();
   services.set({ updateRequired: true });
