@@ -45,12 +45,17 @@ const hurry = () =>
   parent.page.evaluate(() => {
     const { setTimeout: wait, setInterval: repeat } = window;
     const now = performance.now.bind(performance);
-    const shorter: Record<number, number> = { 30000: 1_000, 20000: 1_000, 10000: 1_000, 5000: 500 };
+    const shorter: Record<number, number> = { 45000: 3_000, 30000: 1_000, 20000: 1_000, 10000: 1_000 };
+    /** To these steps alone the clock seems to run faster. */
+    const hurried = (step: () => void) => () => {
+      performance.now = () => now() * 20;
+      step();
+      performance.now = now;
+    };
     Object.assign(window, {
-      setTimeout: (action: () => void, ms = 0) => wait(action, ms === 5_000 ? ms : (shorter[ms] ?? ms)),
-      setInterval: (action: () => void, ms = 0) => repeat(action, shorter[ms] ?? ms),
+      setTimeout: (action: () => void, ms = 0) => wait(action, shorter[ms] ?? ms),
+      setInterval: (step: () => void, ms = 0) => (ms === 5_000 ? repeat(hurried(step), 500) : repeat(step, ms)),
     });
-    performance.now = () => now() * 20;
   });
 
 async function expectAlarm(text: string | RegExp): Promise<void> {
@@ -75,7 +80,8 @@ test('whatever keeps a picture away wakes the parent until it is back, also whil
   await Promise.all(CAMERAS.map(parent.expectPicture));
 
   await crib.freeze(true);
-  services.set({ lostSignals: { [NURSERY]: 'register', [PLAYROOM]: 'offer' } });
+  // Without the answers each attempt brings a stream, for which the browser draws a frame of its own.
+  services.set({ lostSignals: { [NURSERY]: 'register', [PLAYROOM]: 'answer' } });
   for (const camera of [NURSERY, PLAYROOM]) services.dropSockets({ camera, mode: 'parent' });
   await expectAlarm(/is not responding/);
   await notification().getByRole('button', { name: 'Open' }).click();

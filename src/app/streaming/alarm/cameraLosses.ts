@@ -134,7 +134,10 @@ export class CameraLosses {
     const isAwaited = () => this.#gone.get(camera.id) === gone;
     const show = (onClosed: (byUser?: boolean) => void) => {
       const close = (byUser?: boolean) => {
-        if (byUser && isAwaited()) stop();
+        if (byUser && isAwaited()) {
+          this.forget(camera.id);
+          stop();
+        }
         onClosed(byUser);
       };
       gone.alert = this.#options.open({ title: t('monitor.streamStoppedTitle'), text, onClosed: close });

@@ -254,9 +254,15 @@ test('a camera whose side leaves has stopped after five seconds, and is welcome 
   expect([world.sounding, world.openAlerts(), tile(world)?.picture]).toEqual([false, [], 'moving']);
 
   await leave();
-  world.alerts[1]?.onClosed?.(false); // the page changes
+  await connect(world);
+  await pass(2_000);
+  world.alerts[1]?.onClosed?.(true); // the parent sees the picture
+  expect([world.sounding, tile(world)?.picture]).toEqual([false, 'moving']);
+
+  await leave();
+  world.alerts[2]?.onClosed?.(false); // the page changes
   expect(world.openAlerts()).toHaveLength(1);
-  world.alerts[2]?.onClosed?.(true);
+  world.alerts[3]?.onClosed?.(true);
   expect([world.sounding, world.monitor.state.watched, world.ended]).toEqual([false, [], ['peer_left']]);
 });
 

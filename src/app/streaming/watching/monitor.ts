@@ -123,7 +123,10 @@ export class Monitor {
       recordOf: (id) => this.cameras[id],
       onLost: (camera, cause) => {
         const hasLeft = cause.kind === 'stopped' || cause.kind === 'gone';
-        void this.#losses.lost(camera, cause, () => this.stopStream(camera.id, hasLeft ? 'peer_left' : 'failed'));
+        void this.#losses.lost(camera, cause, () => {
+          if (cause.kind === 'gone' && camera.isMoving) return; // it has come back while the parent read so
+          this.stopStream(camera.id, hasLeft ? 'peer_left' : 'failed');
+        });
       },
       onPicture: (camera) => this.#losses.restored(camera),
       // A camera's side can only speak for the cameras that it serves.
