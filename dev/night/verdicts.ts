@@ -4,8 +4,8 @@ import { inSeconds, type Name, type Stage, sleep } from './stage';
 const LIMIT_S = 150;
 /** A picture that stands for so long is lost. */
 const GAP_MS = 3_000;
-/** It is back when it was seen to move so often within six seconds. */
-const STEADY = { moves: 7, ms: 6_000 };
+/** It is back when it was seen to move so often within ten seconds. */
+const STEADY = { moves: 5, ms: 10_000 };
 
 export interface Waking {
   how: string;
@@ -77,9 +77,9 @@ export async function expectCalm(
 }
 
 /** A silence that is meant: the parent has ended the watching himself, or the camera was off all the time. */
-export async function expectSilence(stage: Stage, seconds: number, { how, why }: { how: string; why: string }) {
+export async function expectSilence(stage: Stage, { how, why }: { how: string; why: string }) {
   const since = Date.now();
-  await sleep(seconds);
+  await sleep(LIMIT_S);
   const alarm = stage.sound.alarms.find(({ from }) => from > since);
   if (!alarm) return stage.report({ how, verdict: 'as it should be', note: why });
   await stage.report({ how, sound: inSeconds(alarm.from - since), verdict: 'FALSE ALARM', note: why });

@@ -245,14 +245,14 @@ export const appTrials: Trials = {
   'page-reloaded': {
     async run(stage) {
       await stage.page.reload();
-      await expectSilence(stage, 160, { how: 'the page is loaded again', why: 'a reload ends the watching' });
+      await expectSilence(stage, { how: 'the page is loaded again', why: 'a reload ends the watching' });
     },
   },
   'window-closed': {
     async run(stage) {
       await stage.desktop.windowCard.getByRole('button', { name: 'Close' }).click();
       const how = 'the parent closes the window, the app stays in the tray';
-      await expectSilence(stage, 160, { how, why: 'it ends the watching' });
+      await expectSilence(stage, { how, why: 'it ends the watching' });
     },
   },
   'quit-asked': {
@@ -261,7 +261,7 @@ export const appTrials: Trials = {
       await sleep(60);
       await stage.desktop.choose('Quit').catch(() => {}); // the browser goes away under it
       const how = "the picture is lost, 60 s later somebody quits the app in the tray's menu";
-      await expectSilence(stage, 100, { how, why: 'who quits has seen the window' });
+      await expectSilence(stage, { how, why: 'who quits has seen the window' });
     },
   },
 };

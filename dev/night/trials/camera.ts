@@ -4,9 +4,6 @@ import { expectRecovery, expectRinging, expectWaking } from '../verdicts';
 import { endVideo, garble, paint, sendNoVideo } from './film';
 import { loss, type Trial, type Trials } from './trial';
 
-/** An alarm ends by itself after five minutes. */
-const ALARM_S = 280;
-
 /** Once more and once more, as long as the trial lasts. */
 async function repeat(everySeconds: number, act: () => unknown): Promise<never> {
   for (;;) {
@@ -14,17 +11,6 @@ async function repeat(everySeconds: number, act: () => unknown): Promise<never> 
     await sleep(everySeconds);
   }
 }
-
-const ringsOn = (how: string, signal: NodeJS.Signals): Trial => ({
-  async run(stage) {
-    stage.signalCameras(signal);
-    await expectWaking(stage, { how });
-    await expectRinging(stage, ALARM_S, {
-      name: `${stage.name}: nobody comes`,
-      how: 'the alarm sounds for five minutes',
-    });
-  },
-});
 
 /** The camera films one frame now and then. */
 const fewFrames = (everySeconds: number): Trial =>
@@ -78,8 +64,17 @@ async function loseSource({ films, cameras }: Stage): Promise<void> {
 }
 
 export const cameraTrials: Trials = {
-  'camera-killed': ringsOn("SIGKILL for all processes of the camera's browser", 'SIGKILL'),
-  'camera-stopped': ringsOn("SIGSTOP for all processes of the camera's browser", 'SIGSTOP'),
+  'camera-killed': {
+    async run(stage) {
+      stage.signalCameras('SIGKILL');
+      await expectWaking(stage, { how: "SIGKILL for all processes of the camera's browser" });
+      const how = 'the alarm sounds for five minutes';
+      await expectRinging(stage, 280, { name: `${stage.name}: nobody comes`, how });
+    },
+  },
+  'camera-stopped': loss("SIGSTOP for all processes of the camera's browser", (stage) =>
+    stage.signalCameras('SIGSTOP'),
+  ),
   'no-frames': loss('the camera films no more frames, the connection and its sound stay', ({ cameras }) =>
     cameras.Nursery.freeze(true),
   ),

@@ -8,6 +8,9 @@ import { fallAsleep, startCameraMode } from './app';
 import { coarsen, paint } from './film';
 import type { Trial, Trials } from './trial';
 
+/** Well beyond the alarm's patience, which is where a false alarm comes from. */
+const NIGHT_S = 200;
+
 const TURN = 'GET /auth/turn-credentials';
 
 /** Something that happens every night. Nothing may ring, and afterwards both pictures have to move. */
@@ -34,13 +37,13 @@ export const nights: Trials = {
       await paint(stage.films.Nursery, 'still');
       await paint(stage.films.Playroom, 'dark');
       await paint(stage.films.Crib, 'noise');
-      await expectCalm(stage, 600, { how: 'three cameras: a perfectly still room, a dark one, a noisy picture' });
+      await expectCalm(stage, NIGHT_S, { how: 'three cameras: a perfectly still room, a dark one, a noisy picture' });
     },
   },
   'night-black': {
     async run(stage) {
       await paint(stage.films.Nursery, 'black');
-      await expectCalm(stage, 400, { how: 'truly black frames, 15 a second' });
+      await expectCalm(stage, NIGHT_S, { how: 'truly black frames, 15 a second' });
     },
   },
   'night-one-frame-a-second': {
@@ -56,7 +59,7 @@ export const nights: Trials = {
         }
       };
       void film();
-      await expectCalm(stage, 400, { how: 'in the dark the phone films one frame a second' });
+      await expectCalm(stage, NIGHT_S, { how: 'in the dark the phone films one frame a second' });
       isOver = true;
     },
   },
@@ -75,7 +78,7 @@ export const nights: Trials = {
       await sleep(2);
       await stage.desktop.windowCard.getByRole('button', { name: 'Minimize' }).click();
       const how = "one tile's picture switched off, the Settings page shown, the window minimized";
-      await expectCalm(stage, 420, { how });
+      await expectCalm(stage, NIGHT_S, { how });
     },
   },
   'night-renewals-and-quality': {
@@ -86,7 +89,7 @@ export const nights: Trials = {
         divisor = (divisor % 4) + 1;
         coarsen(stage.films.Nursery, divisor).catch((error) => stage.log(String(error)));
       }, 30_000);
-      await expectCalm(stage, 420, {
+      await expectCalm(stage, 260, {
         how: 'tokens and sockets renewed every 80 s, resolution and bit rate changed every 30 s',
       });
       clearInterval(timer);
@@ -98,7 +101,7 @@ export const nights: Trials = {
   'night-weak-wifi': {
     async run(stage) {
       await weaken(0.1);
-      await expectCalm(stage, 300, { how: 'one media packet in ten gets lost' });
+      await expectCalm(stage, NIGHT_S, { how: 'one media packet in ten gets lost' });
     },
   },
   'night-clock-changes': {

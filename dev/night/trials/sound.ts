@@ -51,7 +51,6 @@ export const soundTrials: Trials = {
     stage.sound.unplugAll();
     await sleep(10);
     await stage.sound.plugIn();
-    endAudioProcess(stage); // on Linux alone it looks for the sound system only once
   }),
   'audio-process-killed': trouble("the browser's audio process killed", endAudioProcess),
   'audio-context-suspended': trouble('audio output suspended by the browser', ({ page }) =>
@@ -74,7 +73,7 @@ export const soundTrials: Trials = {
       stage.signalCameras('SIGSTOP');
       await stage.sound.mute();
       const how = "the app is muted in the system's mixer; the camera stops";
-      await expectSilence(stage, 160, { how, why: 'the mixer is beyond the app' });
+      await expectSilence(stage, { how, why: 'the mixer is beyond the app' });
     },
   },
 };

@@ -40,7 +40,7 @@ export const startTrials: Trials = {
     async run(stage) {
       watch(stage);
       const how = 'the parent taps Watch, the camera is not there at all';
-      await expectSilence(stage, 200, { how, why: '"All cameras" may include one in a drawer' });
+      await expectSilence(stage, { how, why: '"All cameras" may include one in a drawer' });
     },
   },
   'comes-after-100s': {
@@ -70,7 +70,7 @@ export const startTrials: Trials = {
       await paint(stage.films.Nursery, 'black');
       watch(stage);
       const how = 'the parent taps Watch, the picture is black from the first frame on';
-      await expectSilence(stage, 170, { how, why: 'a dark room looks like that' });
+      await expectSilence(stage, { how, why: 'a dark room looks like that' });
     },
   },
 };
