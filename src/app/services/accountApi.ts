@@ -1,6 +1,7 @@
 import type { AxiosRequestConfig } from 'axios';
 import { apiBase } from '../config';
 import { httpClient, UPLOAD_TIMEOUT_MS } from './httpClient';
+import { followSession } from './sessionGeneration';
 
 /** A record of the server, of which this app reads only some fields. */
 export type ServerRecord = Record<string, unknown>;
@@ -78,7 +79,19 @@ export const fetchSubscription = (token: string) => callApi<Subscription>('GET',
 
 export const fetchPaymentHistory = (token: string) => callApi<Payment[]>('GET', '/user/payment-history', { token });
 
-export const deleteUserAccount = (token: string) => callApi('DELETE', '/user/account', { token });
+let deletion: { answer: Promise<unknown>; isCurrent(): boolean } | undefined;
+
+export function deleteUserAccount(token: string): Promise<unknown> {
+  const answer = callApi('DELETE', '/user/account', { token });
+  deletion = { answer, isCurrent: followSession() };
+  return answer.catch((error) => {
+    deletion = undefined;
+    throw error;
+  });
+}
+
+/** The answer to the deletion of this session's account, from the moment it was asked for. */
+export const accountDeletion = () => (deletion?.isCurrent() ? deletion.answer : undefined);
 
 export const inviteUserRequest = ({ email, token, account }: { email: string; token: string; account: string }) =>
   callApi('PUT', apiPath`/account/${account}/invite-user`, { token, data: { email } });
