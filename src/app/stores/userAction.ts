@@ -10,6 +10,9 @@ import {
 import { describeFailure } from '../services/httpClient';
 import { followSession } from '../services/sessionGeneration';
 
+/** How many profiles were saved: an answer that was asked for before the last one is out of date. */
+let saves = 0;
+
 /** What the user looks at, and who the user is to the service. */
 export const useUserActionStore = defineStore('userAction', {
   state: () => ({
@@ -26,9 +29,11 @@ export const useUserActionStore = defineStore('userAction', {
 
     async getUserProfile(token: string): Promise<UserProfile | null> {
       const isCurrent = followSession();
+      const before = saves;
       try {
         const profile = await fetchUserProfile(token);
         if (!isCurrent()) return null;
+        if (before !== saves) return this.profile;
         this.profileError = null;
         this.profile = profile;
         return profile;
@@ -50,6 +55,7 @@ export const useUserActionStore = defineStore('userAction', {
         return null;
       }
       if (!isCurrent()) return null;
+      saves += 1;
       this.profileError = null;
       this.profile = { ...this.profile, ...changes };
       await this.getUserProfile(token);
