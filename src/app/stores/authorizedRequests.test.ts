@@ -84,6 +84,17 @@ test('a token that the service refuses is renewed once, although it seems good',
   expect([sent, renewals]).toEqual([['Bearer old', 'Bearer new 1', 'Bearer new 1'], 1]);
 });
 
+test('a refused request is not sent again for the next user', async () => {
+  signIn('old', 300);
+  answer = () => {
+    endSessionGeneration();
+    signIn('of another user', 300);
+    return { status: 401 };
+  };
+  await expect(request().first).rejects.toMatchObject({ status: 401 });
+  expect(sent).toEqual(['Bearer old']);
+});
+
 test('other addresses get what their caller gives them', async () => {
   signIn('old', -1);
   await request('https://elsewhere.example/').first;

@@ -13,6 +13,8 @@ const authorization = ({ headers }: InternalAxiosRequestConfig): string => Strin
 export function authorizeRequests(instance: AxiosInstance = httpClient, base = apiBase): void {
   const auth = useAuthStore();
   let refusedAt = Number.NEGATIVE_INFINITY;
+  /** Whether the user who made a request is still the one signed in. */
+  const sessions = new WeakMap<object, () => boolean>();
 
   instance.interceptors.request.use(async (request) => {
     if (!isApiRequest(request, base) || !authorization(request).startsWith('Bearer')) return request;
@@ -22,17 +24,18 @@ export function authorizeRequests(instance: AxiosInstance = httpClient, base = a
     // Without the identity provider the service is out of reach, too, and that is what the user is told.
     if (!token) throw new AxiosError('The session cannot be renewed now', AxiosError.ERR_NETWORK, request);
     request.headers.set('Authorization', `Bearer ${token}`);
+    sessions.set(request, isCurrent);
     return request;
   });
 
   instance.interceptors.response.use(undefined, async (error: unknown) => {
     if (!isAxiosError(error) || error.response?.status !== 401 || !error.config) throw error;
-    const sent = authorization(error.config);
-    if (!sent || !isApiRequest(error.config, base)) throw error;
-    if (sent === `Bearer ${auth.token}`) {
+    const isCurrent = sessions.get(error.config);
+    if (!isCurrent?.()) throw error;
+    if (authorization(error.config) === `Bearer ${auth.token}`) {
       if (performance.now() - refusedAt < REFUSED_TOKEN_GAP_MS) throw error;
       refusedAt = performance.now();
-      if (!(await auth.refreshTheToken())) throw error;
+      if (!(await auth.refreshTheToken()) || !isCurrent()) throw error;
     }
     return instance.request(error.config);
   });
