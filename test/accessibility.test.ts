@@ -124,9 +124,11 @@ test('everyone can add a camera to those, and hears what became of one that has 
   await expectNoBarrier();
   await app.main.keyboard.press('Escape');
   await nursery.kill();
-  await app.main.getByRole('alertdialog').waitFor();
+  const alarm = app.main.getByRole('alertdialog');
+  await alarm.waitFor();
   await expectNoBarrier();
   await app.main.keyboard.press('Enter');
+  await alarm.waitFor({ state: 'detached' });
 });
 
 test('everyone can use this computer as a camera', async () => {
