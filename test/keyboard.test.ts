@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { CRIB, type Services } from '../dev/services';
+import { CRIB, NURSERY, type Services } from '../dev/services';
 import type { RunningApp } from './support/start-app';
 import { startWorld, type World } from './support/world';
 
@@ -50,22 +50,25 @@ test('what lies over the page keeps the keyboard, and gives it back', async () =
   expect(await focusIsIn('.desktop-sidebar-how-it-works')).toBe(true);
 });
 
-test('Enter deletes a camera only on the button that says so', async () => {
+test.each([
+  ['Crib', CRIB],
+  ['Nursery', NURSERY],
+])('Enter deletes %s only on the button that says so', async (name, id) => {
   await restart();
   await openPage('cameras');
-  const question = page.getByRole('alertdialog', { name: 'Delete Wi-Fi camera' });
+  const question = page.getByRole('alertdialog');
   const answer = async (...keys: string[]) => {
-    await page.getByRole('button', { name: 'Options for Crib' }).press('Enter');
-    await page.locator('.ip-camera-swipe-delete').press('Enter');
+    await page.getByRole('button', { name: `Options for ${name}` }).press('Enter');
+    await page.getByRole('group', { name }).getByRole('button', { name: 'Delete' }).press('Enter');
     await question.waitFor();
     for (const key of keys) await page.keyboard.press(key);
     await question.waitFor({ state: 'detached' });
   };
   await answer('Enter');
   await answer('Tab', 'Enter'); // on "Cancel"
-  expect(services.state.cameras.has(CRIB)).toBe(true);
+  expect(services.state.cameras.has(id)).toBe(true);
   await answer('Tab', 'Tab', 'Enter');
-  await expect.poll(() => services.state.cameras.has(CRIB)).toBe(false);
+  await expect.poll(() => services.state.cameras.has(id)).toBe(false);
 });
 
 test('cameras that could not be loaded are not shown as missing', async () => {
