@@ -1,6 +1,6 @@
-// Makes a fresh checkout ready: the dependencies, with --browser a Chromium, with --turn a TURN server for the tests, and
-// with --night what the long trials listen and cut the network with.
-// Uses nothing but Node itself, since it runs before anything is installed.
+// Makes a fresh checkout ready: the dependencies, with --browser a Chromium, with --turn a TURN server for the tests,
+// and with --night what the long trials listen and cut the network with. Uses nothing but Node itself, since it runs
+// before anything is installed.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs';

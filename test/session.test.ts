@@ -53,7 +53,7 @@ test('the first answer can already ask for an update', async () => {
   await app.main.getByTestId('update-required').waitFor();
 });
 
-test('the account socket joins again, however it was lost', async () => {
+test('the account socket joins again, however it was lost, unless this version is too old', async () => {
   await app.signIn();
   const joined = (count: number) =>
     expect.poll(() => app.calls('account-member-joined'), { timeout: 10_000 }).toHaveLength(count);
@@ -70,6 +70,10 @@ test('the account socket joins again, however it was lost', async () => {
 
   services.sendSocketError('server-error', { mode: 'account' });
   await joined(4);
+
+  services.set({ refuseSockets: 'upgrade-required' });
+  services.dropSockets({ mode: 'account' });
+  await app.main.getByTestId('update-required').waitFor();
 });
 
 test('telemetry leaves with the consent of the user and the switch of the service alone', async () => {

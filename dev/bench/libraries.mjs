@@ -1,5 +1,5 @@
-// Builds the window in memory and prints, as JSON, how much of each of the given files comes from which library. Sizes are
-// those of the compressed file; a library's share in it is that of its own code, compressed alone.
+// Builds the window in memory and prints, as JSON, how much of each of the given files comes from which library. Sizes
+// are those of the compressed file; a library's share in it is that of its own code, compressed alone.
 import { gzipSync } from 'node:zlib';
 import { createBuilder } from 'vite';
 

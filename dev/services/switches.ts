@@ -59,7 +59,7 @@ export interface Switches {
   refuseRegister: string | null;
   /** Keeps every 'left' back until it is switched off. */
   holdLeft: boolean;
-  /** The message that the signaling server loses, by camera: 'register' as if it had forgotten a socket, or a signal. */
+  /** The message that the signaling server loses, by camera: a signal, or 'register' as if it forgot the socket. */
   lostSignals: Record<string, string>;
   /** Sends every media path into nowhere. */
   blackHole: boolean;

@@ -1,5 +1,5 @@
-// Everything that is fixed when the window is built. The version and the endpoints come from vite.config.ts, which takes
-// them from the same places as the main process, since both must agree.
+// Everything that is fixed when the window is built. The version and the endpoints come from vite.config.ts, which
+// takes them from the same places as the main process, since both must agree.
 declare const __APP_VERSION__: string;
 declare const __API_BASE__: string;
 declare const __IDENTITY_BASE__: string;

@@ -1,4 +1,5 @@
 import type { DesktopBridge } from '../shared/bridge';
+import { follow } from '../shared/follow';
 import { createTranslator } from '../shared/i18n';
 import { loadDictionary } from '../shared/i18n/load-dictionary';
 import { readRelayStatus } from '../shared/read-relay-status';
@@ -64,7 +65,7 @@ function startPopover(root: HTMLElement, bridge: DesktopBridge): { draw: () => v
   };
 
   async function readInfo(): Promise<void> {
-    state.info = (await bridge.info()) ?? state.info;
+    state.info = (await bridge.info().catch(() => undefined)) ?? state.info;
   }
 
   async function setLanguage(language = ''): Promise<void> {
@@ -72,23 +73,18 @@ function startPopover(root: HTMLElement, bridge: DesktopBridge): { draw: () => v
     document.documentElement.dir = translator.dir;
   }
 
+  /** What the user chose elsewhere, as in the tray's menu, comes without news of its own. */
+  const drawAnew = () => void readInfo().then(draw);
+
   async function load(): Promise<void> {
     await readInfo();
     await setLanguage(state.info.language);
-    state.status = await bridge.relay.status();
-    draw();
+    follow({ get: bridge.relay.status, watch: bridge.relay.onStatus }, (status) => {
+      state.status = status;
+      drawAnew();
+    });
   }
 
-  /** What the user chose elsewhere, as in the tray's menu, comes without news of its own. */
-  const drawAnew = () =>
-    void readInfo()
-      .catch(() => {})
-      .then(draw);
-
-  bridge.relay.onStatus((status) => {
-    state.status = status;
-    drawAnew();
-  });
   bridge.onShown?.(drawAnew);
   bridge.onLanguage?.(({ language }) => void setLanguage(language).then(draw));
   void load();

@@ -1,5 +1,5 @@
-// Runs single modules of the window in a page that is built and served like the real ones, under the same policy. Each is
-// loaded when a test asks for it, so that one can change without the others.
+// Runs single modules of the window in a page that is built and served like the real ones, under the same policy. Each
+// is loaded when a test asks for it, so that one can change without the others.
 const modules = {
   peer: () => import('./peer'),
   replay: () => import('./replay'),

@@ -10,7 +10,7 @@ const SCRIPT = `
   for (const name of ${JSON.stringify(TARGETS)}) await builder.build(builder.environments[name]);
 `;
 
-/** Builds once for the whole run, in a process of its own: inside the test runner Vite takes Vue's development version. */
+/** Builds once for the whole run, in a process of its own: in the test runner Vite takes Vue's development version. */
 export default async function build(): Promise<void> {
   const env = { ...process.env, NODE_ENV: 'production' };
   await promisify(execFile)(process.execPath, ['--input-type=module', '--eval', SCRIPT], { env });

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 
 /**
- * Answers what `read` makes of all objects of that class which a page still holds, also of those that no test could reach.
- * The page's garbage is collected first. `read` runs in the page.
+ * Answers what `read` makes of all objects of that class which a page still holds, also of those that no test could
+ * reach. The page's garbage is collected first. `read` runs in the page.
  */
 export async function readObjects<Item, Result>(
   page: Page,

@@ -12,7 +12,10 @@ const BUILD = `
   await builder.buildApp();
 `;
 
-/** Builds the app for these endpoints; in a process of its own, since inside the test runner Vite takes Vue's development version. */
+/**
+ * Builds the app for these endpoints; in a process of its own, since inside the test runner Vite takes Vue's
+ * development version.
+ */
 async function buildApp(env: Record<string, string>): Promise<string> {
   // Below the project, where the shell finds the app's package.json.
   const folder = await mkdtemp(resolve('dist/world-'));

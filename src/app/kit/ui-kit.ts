@@ -43,8 +43,8 @@ function complete(component: unknown, attributes: (props: { disabled?: boolean }
 complete(f7Icon, () => ({ 'aria-hidden': 'true' }));
 complete(f7Button, ({ disabled }) => ({ disabled: disabled || undefined }));
 
-// At each start the kit would work out the palettes of fifteen colours, which takes longer than all the rest. Those that
-// the window uses stand in app.css.
+// At each start the kit would work out the palettes of fifteen colours, which takes longer than all the rest. Those
+// that the window uses stand in app.css.
 const ownPalettes = {
   name: 'ownPalettes',
   create(this: { setColors(): void }) {

@@ -1,4 +1,4 @@
-// The app's own copies of the legal texts, for when the server's can't be had. Each translation comes with its first use.
+// The app's own copies of the legal texts, for when the server's can't be had. Translations come with their first use.
 import { ref, watch } from 'vue';
 import { useI18n } from 'vue-i18n';
 import { renderLegalMarkdown } from './markdown';

@@ -1,4 +1,4 @@
-import type { Source } from '../util/follow';
+import type { Source } from '../../shared/follow';
 import { getDesktopBridge } from './bridge';
 
 const isPageShown = (): boolean => globalThis.document?.hidden === false;

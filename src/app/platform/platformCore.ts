@@ -2,7 +2,7 @@ import { getDesktopBridge } from './bridge';
 
 /**
  * The runtime that the window shares with the phone apps, as the desktop answers for it. Any name but "web" would make
- * free accounts look like users of an ad blocker, who may not stream; "native" makes the sign-in use the system browser.
+ * free accounts look like users of an ad blocker, who may not stream; "native" leads the sign-in to the system browser.
  */
 export const platformCore = {
   getPlatform: (): string => 'web',

@@ -1,4 +1,4 @@
-import type { Source } from '../util/follow';
+import type { Source } from '../../shared/follow';
 import { getDesktopBridge } from './bridge';
 
 const query = (): MediaQueryList | undefined => globalThis.matchMedia?.('(display-mode: fullscreen)');

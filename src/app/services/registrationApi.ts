@@ -40,8 +40,8 @@ export const registerUser = (
 ) => post<Answer>(`${apiBase}/auth/register`, user);
 
 /**
- * Where an invitation is read and answered: the link itself when it leads to the account API, else built from its parts.
- * Without the signature of its mail there is none.
+ * Where an invitation is read and answered: the link itself when it leads to the account API, else built from its
+ * parts. Without the signature of its mail there is none.
  */
 export function invitationUrl(inviteId: string, { fullUrl = '', signed = '' } = {}, base = apiBase) {
   if (URL.canParse(fullUrl)) {

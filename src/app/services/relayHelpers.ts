@@ -26,7 +26,7 @@ async function findRelayCamera(cameraId: string, bridge: Bridge): Promise<RelayC
 export const isCameraOnLocalRelay = async (cameraId: string, bridge = getDesktopBridge()): Promise<boolean> =>
   Boolean(await findRelayCamera(cameraId, bridge));
 
-/** Gives the relay service the password with which it talks through the camera's own speaker. The message is for people. */
+/** Gives the relay service the password for talking through the camera's own speaker. The message is for people. */
 export async function saveTapoPassword(
   cameraId: string,
   password: string,

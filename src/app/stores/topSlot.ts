@@ -1,5 +1,5 @@
-// The phones' ads, as far as they act on a desktop: no ad is ever shown. What remains is the top slot, and the room that
-// the pages leave for it.
+// The phones' ads, as far as they act on a desktop: no ad is ever shown. What remains is the top slot, and the room
+// that the pages leave for it.
 import { nextTick } from 'vue';
 import type { PageName } from '../kit/navigation';
 import { platformCore } from '../platform/platformCore';

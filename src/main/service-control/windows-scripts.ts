@@ -1,6 +1,6 @@
-// PowerShell scripts for runElevated, which gives them $sc and the machine's folders. They trust nothing that a user can
-// set or make. They never redirect a program's error output: under 'Stop', Windows PowerShell takes its first line for a
-// failure.
+// PowerShell scripts for runElevated, which gives them $sc and the machine's folders. They trust nothing that a user
+// can set or make. They never redirect a program's error output: under 'Stop', Windows PowerShell takes its first line
+// for a failure.
 import { quoted } from '../../service/powershell';
 import { LEGACY_WINDOWS_SERVICE, WINDOWS_SERVICE } from './definitions';
 
@@ -81,7 +81,7 @@ function Get-Sid($name) {
 }
 `;
 
-/** The user restarts the relay after an update without a prompt. Who may change a service's program could become the system. */
+/** The user restarts the relay after an update without a prompt. Who may change a service could become the system. */
 const GRANT_RESTART = String.raw`
   $access = (-join (& $sc sdshow $service)).Trim()
   if (-not ($access -match '^(D:[^(]*(?:\([^)]*\))+)(.*)$')) { throw 'Unknown access list' }
@@ -91,7 +91,8 @@ const GRANT_RESTART = String.raw`
 /**
  * Ends with an exit code other than 0 when any step failed, and then leaves no service behind: it would start at the
  * next boot, perhaps with the system's own rights. The folder above the others gets its access first, so that nothing
- * below it is open to all users even for a moment, and the logs follow, since the wrapper writes there at once. In the access lists 0x1200a9 is to read and run, 0x1301bf to change.
+ * below it is open to all users even for a moment, and the logs follow, since the wrapper writes there at once. In the
+ * access lists 0x1200a9 is to read and run, 0x1301bf to change.
  */
 export function installScript(wrapper: string, user: string): string {
   return String.raw`$ErrorActionPreference = 'Stop'

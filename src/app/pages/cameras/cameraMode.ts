@@ -9,7 +9,7 @@ import { pauseSessionReplay, resumeSessionReplay } from '../../telemetry/replay'
 
 const REPLAY_PAUSE = 'camera';
 
-/** What the page knows of this computer as a camera, and what it can tell it. `video` shows the camera's own picture. */
+/** What the page knows of this computer as a camera, and can tell it. `video` shows the camera's own picture. */
 export function useCameraMode(video: () => HTMLVideoElement | undefined) {
   const auth = useAuthStore();
   const cameras = useCamerasStore();

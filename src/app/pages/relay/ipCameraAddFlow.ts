@@ -1,5 +1,5 @@
-// How a Wi-Fi camera is added: the relay service finds and checks it, the account takes its record, and the service keeps
-// its login. Knows nothing of the screen.
+// How a Wi-Fi camera is added: the relay service finds and checks it, the account takes its record, and the service
+// keeps its login. Knows nothing of the screen.
 import type {
   CameraCheckError,
   CameraProfile,

@@ -18,8 +18,8 @@ export interface AlarmBeeper {
 
 /**
  * Beeps in groups of three. They are planned far ahead on the sound card's clock, so that a busy window keeps time.
- * While it is silent its output rests, which would cost the night. It is kept all the same: after the system's sound has
- * restarted, one that was there before can sound again, while a new one may find no sound card.
+ * While it is silent its output rests, which would cost the night. It is kept all the same: after the system's sound
+ * has restarted, one that was there before can sound again, while a new one may find no sound card.
  */
 export function alarmBeeper({
   createContext = () => new AudioContext(),

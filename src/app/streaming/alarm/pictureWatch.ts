@@ -42,7 +42,7 @@ export class PictureWatch {
     if (this.#isReported) this.onPicture();
   }
 
-  /** The computer has woken up, and its network may need a while. A computer that wakes again and again gets no more. */
+  /** The computer has woken up, and its network may need a while. One that wakes again and again gets no more. */
   onResume(): void {
     if (!this.#hasSlept) this.#restart();
     this.#hasSlept = true;

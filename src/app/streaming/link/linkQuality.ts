@@ -188,7 +188,7 @@ export function parseLinkReport(message: PeerMessage, camera: string): LinkRepor
   return { network: knownValue(NETWORK_TYPES, message.network, 'unknown'), ...Object.fromEntries(valid) };
 }
 
-/** What the platform tells of the computer's network. The compiler's types for it are gone, since few browsers have it. */
+/** What the platform tells of the computer's network. Few browsers have it, and the compiler's types lack it. */
 export interface NetworkInformation extends EventTarget {
   readonly type?: string;
 }

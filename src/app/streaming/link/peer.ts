@@ -51,8 +51,8 @@ export interface PeerOptions {
 }
 
 /**
- * Room for the other side's track only. With room in both directions the next track of this side would move in unnoticed:
- * a browser tells of a track's stream only when the direction opens.
+ * Room for the other side's track only. With room in both directions the next track of this side would move in
+ * unnoticed: a browser tells of a track's stream only when the direction opens.
  */
 const ROOM: RTCRtpTransceiverInit = { direction: 'recvonly' };
 
@@ -135,7 +135,7 @@ export class Peer {
     }
   }
 
-  /** Whether an offer starts anew, so that only another peer can answer it: this one belongs to an earlier connection. */
+  /** Whether an offer starts anew: this peer belongs to an earlier connection, and only another one can answer it. */
   isOutdatedBy(signal: Signal): boolean {
     const session = signal.type === 'offer' ? sessionOf(signal.sdp) : undefined;
     return session !== undefined && this.#remoteSession !== undefined && session !== this.#remoteSession;

@@ -1,4 +1,4 @@
-// Reading of WebRTC statistics. Their fields vary with the browser and the connection, so each is checked where it is used.
+// Reads WebRTC statistics. Their fields vary with the browser and the connection, so each is checked where it's used.
 
 export interface StatsEntry {
   id?: string;

@@ -15,8 +15,8 @@ export interface CameraConnectionsOptions
 }
 
 /**
- * All connections to one camera: one for each socket of its side. The one whose picture shows outlives both sockets until
- * its successor is connected.
+ * All connections to one camera: one for each socket of its side. The one whose picture shows outlives both sockets
+ * until its successor is connected.
  */
 export class CameraConnections {
   readonly #options: CameraConnectionsOptions;

@@ -37,7 +37,7 @@ export interface CameraPairOptions {
   onClose(): void;
 }
 
-/** A watched camera and one socket of its side, with the one connection between them. That side offers, this one answers. */
+/** A watched camera and one socket of its side, with the one connection between them. That side offers. */
 export class CameraPair {
   readonly socket: string;
   readonly #options: CameraPairOptions;

@@ -2,8 +2,8 @@
 const captureMicrophone = (): Promise<MediaStream> => navigator.mediaDevices.getUserMedia({ audio: true });
 
 /**
- * Everyone who opens the microphone gets a stream of its own, to mute and to stop, while the computer is asked only when
- * nobody has it open.
+ * Everyone who opens the microphone gets a stream of its own, to mute and to stop, while the computer is asked only
+ * when nobody has it open.
  */
 export function shareMicrophone(capture = captureMicrophone): () => Promise<MediaStream> {
   let opened: MediaStream[] = [];

@@ -4,7 +4,7 @@ import type { Timer } from '../../util/timers';
 const FIRST_PACKETS_MS = 1_000;
 const RETRY_MS = 200;
 
-/** Lets a connection send the parent's sound only while the parent talks: a night of silence is 100 MB for each camera. */
+/** Lets a connection send the parent's sound only while the parent talks: a silent night is 100 MB for each camera. */
 export class VoiceSwitch {
   readonly #connection: Pick<RTCPeerConnection, 'getSenders'>;
   readonly #isTalking: () => boolean;
