@@ -1,11 +1,10 @@
 import { EventEmitter } from 'node:events';
 import type { BrowserWindow, PowerMonitor, Screen } from 'electron';
-import { afterEach, beforeEach, expect, expectTypeOf, test, vi } from 'vitest';
+import { beforeEach, expect, expectTypeOf, test, vi } from 'vitest';
 import { type AttentionMonitor, type AttentionWindow, watchAttention } from './attention';
 import { type PowerEventOptions, watchPowerEvents } from './power-events';
 
 beforeEach(() => void vi.useFakeTimers());
-afterEach(() => void vi.useRealTimers());
 
 class Monitor extends EventEmitter {
   idle: number | undefined = 0;

@@ -35,7 +35,6 @@ beforeEach(() => {
 });
 afterEach(() => {
   stop();
-  vi.useRealTimers();
 });
 
 test('a page that hangs is ended after four questions, but not while it loads or is debugged', async () => {

@@ -12,7 +12,6 @@ beforeEach(() => {
   window = desktop.windows[0] as FakeWindow;
 });
 afterEach(() => {
-  vi.useRealTimers();
   desktop.clean();
 });
 

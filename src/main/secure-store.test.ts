@@ -29,7 +29,6 @@ beforeEach(() => {
   store = new SecureStore(file, crypto);
 });
 afterEach(() => {
-  vi.useRealTimers();
   rmSync(folder, { recursive: true, force: true });
 });
 

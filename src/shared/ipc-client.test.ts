@@ -55,7 +55,6 @@ afterEach(async () => {
   await service?.close();
   service = undefined;
   rmSync(folder, { recursive: true });
-  vi.useRealTimers();
 });
 
 test.each(['single', 'joined', 'split'] as const)('status and replies arrive whole, sent %s', async (delivery) => {

@@ -41,7 +41,6 @@ beforeEach(() => {
 });
 afterEach(() => {
   sidebar.dispose();
-  vi.useRealTimers();
 });
 
 const mouse = { pointerType: 'mouse' };

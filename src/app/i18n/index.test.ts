@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { createSSRApp, defineComponent } from 'vue';
 import { renderToString } from 'vue/server-renderer';
 import { useI18n } from 'vue-i18n';
@@ -24,10 +24,6 @@ beforeEach(() => {
   });
   vi.stubGlobal('dormeloDesktop', { setLanguage: async (code: string) => announced.push(code) });
   catalogueLoaders.set('de', async () => ({ example: { greeting: 'Hallo {name}' } }));
-});
-afterEach(() => {
-  vi.unstubAllGlobals();
-  vi.restoreAllMocks();
 });
 
 const shown = () => ({ locale: locale.value, ...root, direction: textDirection.value, announced });

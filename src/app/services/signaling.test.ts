@@ -39,8 +39,6 @@ beforeEach(async () => {
 afterEach(async () => {
   socket?.disconnect();
   await server.close();
-  vi.useRealTimers();
-  vi.restoreAllMocks();
 });
 
 /** Expects the next reconnection exactly after this time. */

@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { type Answer, answerRequests } from '../../../test/stand-ins/account-api';
 import { nextEvent, startSignalingServer } from '../../../test/stand-ins/signaling-server';
 import { openSignaling } from '../services/signaling';
@@ -34,11 +34,6 @@ beforeEach(() => {
     authorizations.push(headers.get('Authorization') ?? null);
     return answer;
   });
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-  vi.restoreAllMocks();
 });
 
 const empty = normalizeAppConfig({});

@@ -69,9 +69,6 @@ beforeEach(() => {
 afterEach(async () => {
   useAuthStore().cancelRefresh();
   await vi.runAllTimersAsync();
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-  vi.restoreAllMocks();
 });
 
 /** Something that ends when the test says so. */

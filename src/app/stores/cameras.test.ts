@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { type Answer, answerRequests } from '../../../test/stand-ins/account-api';
 import type { DesktopBridge } from '../../shared/bridge';
 import type { RelayStatus } from '../../shared/relay-status';
@@ -22,7 +22,6 @@ beforeEach(() => {
   };
   requests = answerRequests(httpClient, (name) => answers[name]);
 });
-afterEach(() => vi.restoreAllMocks());
 
 test('loads all cameras; those that a relay passes on can be watched', async () => {
   const store = useCamerasStore();

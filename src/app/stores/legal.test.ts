@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { type Answer, answerRequests } from '../../../test/stand-ins/account-api';
 import { httpClient } from '../services/httpClient';
 import { fetchLegalDocument } from '../services/legalApi';
@@ -26,10 +26,6 @@ beforeEach(() => {
     if (name === CHECK) return status;
     return name === ACCEPT ? accept(JSON.parse(data).document) : { data: { markdown: '#', lang: 'en', version: '7' } };
   });
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
 });
 
 test('asks at most every ten minutes, unless forced or while something must be accepted', async () => {

@@ -34,8 +34,6 @@ beforeEach(() => {
 });
 afterEach(() => {
   useMaintenanceStore().stopTimers();
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
 });
 
 test.each([

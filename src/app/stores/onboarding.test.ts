@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { useOnboardingStore } from './onboarding';
 
 const LIVE_TILE = 'CapacitorStorage.onboarding_live_tile_seen';
@@ -13,7 +13,6 @@ beforeEach(() => {
   });
   setActivePinia(createPinia());
 });
-afterEach(() => vi.unstubAllGlobals());
 
 const shown = (store: ReturnType<typeof useOnboardingStore>) => {
   const { id, step, total } = store.activeCoachmark ?? {};

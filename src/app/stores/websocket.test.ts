@@ -20,8 +20,6 @@ beforeEach(async () => {
 afterEach(async () => {
   useWebsocketStore().disconnect();
   await server.close();
-  vi.useRealTimers();
-  vi.restoreAllMocks();
 });
 
 const payload = { account: 'a1' };

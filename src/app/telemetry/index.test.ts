@@ -1,15 +1,11 @@
 import { BaseTransport, initializeFaro, type TransportItem } from '@grafana/faro-web-sdk';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { nextTick, reactive } from 'vue';
 import { createTelemetry, type TelemetryClient } from '.';
 
 beforeEach(() => {
   vi.useFakeTimers();
   vi.spyOn(console, 'debug').mockReturnValue();
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
 });
 
 interface Sent {

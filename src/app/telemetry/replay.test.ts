@@ -55,8 +55,6 @@ beforeEach(async () => {
   upload = await startUploadService();
 });
 afterEach(async () => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
   await upload.close();
 });
 

@@ -14,7 +14,6 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
 });
 afterEach(() => {
-  vi.useRealTimers();
   rmSync(home, { recursive: true });
 });
 

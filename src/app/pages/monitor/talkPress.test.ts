@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { createTalkPress } from './talkPress';
 
 let heard: string[];
@@ -22,7 +22,6 @@ beforeEach(() => {
     page: Object.assign(new EventTarget(), { hidden: false }),
   });
 });
-afterEach(() => void vi.useRealTimers());
 
 test.each<[string, () => void, string[]]>([
   [

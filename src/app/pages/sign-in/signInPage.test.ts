@@ -45,9 +45,6 @@ afterEach(() => {
   stop = undefined;
   signInProgress.completing = false;
   forgetBrowserOpened();
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-  vi.restoreAllMocks();
 });
 
 type Options = Partial<Parameters<typeof createSignInPage>[0]>;

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { alarmBeeper } from './alarmBeeper';
 
 /** The parts of the browser's sound that the beeper uses, on the test's clock. */
@@ -68,7 +68,6 @@ beforeEach(() => {
   vi.useFakeTimers();
   made = [];
 });
-afterEach(() => void vi.useRealTimers());
 
 test('beeps in groups of three without a break until it is stopped', () => {
   const beeper = alarmBeeper({ createContext });

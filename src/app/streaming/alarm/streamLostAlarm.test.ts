@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { AlarmNotification } from './alarmNotifications';
 import { type AlarmInfo, StreamLostAlarm } from './streamLostAlarm';
 import { WatchNotes } from './watchNotes';
@@ -91,7 +91,6 @@ beforeEach(() => {
   });
   alarm.attach();
 });
-afterEach(() => void vi.useRealTimers());
 
 test('only a camera that has shown video can be lost, and only once', () => {
   expect(alarm.ended('a', info('A'))).toBeUndefined();
@@ -252,5 +251,4 @@ test('the alarm sounds although its notification fails', () => {
   }
   alarm.sourceOffline('b', info('B'));
   expect(sounding).toBe(true);
-  vi.restoreAllMocks();
 });

@@ -21,7 +21,6 @@ beforeEach(() => {
 });
 afterEach(() => {
   autoDark.stop();
-  vi.useRealTimers();
 });
 
 function read(...values: (number | undefined)[]) {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { FakePeer } from '../../../../test/stand-ins/fake-peer';
 import { FakeSocket } from '../../../../test/stand-ins/fake-socket';
 import type { PeerOptions } from '../link/peer';
@@ -106,11 +106,6 @@ beforeEach(() => {
     network: () => 'wifi',
   });
   run = createRun();
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-  vi.restoreAllMocks();
 });
 
 const start = (mayStart = async () => true) => run.startStream(mayStart);

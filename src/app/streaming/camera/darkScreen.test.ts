@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { DARK_HINT_MS, DarkScreen, type ScreenState } from './darkScreen';
 
 const KEY = { type: 'keydown' };
@@ -43,7 +43,6 @@ beforeEach(() => {
   changes = [];
   screen = new DarkScreen({ display, onChange: (state) => changes.push(state) });
 });
-afterEach(() => void vi.useRealTimers());
 
 async function darken() {
   screen.enter();

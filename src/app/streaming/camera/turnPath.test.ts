@@ -1,9 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { StatsEntry } from '../link/webrtcStats';
 import { applyRelayCap, capVideoWhileRelayed, type RelayPath, readRelayPath } from './turnPath';
 
 beforeEach(() => void vi.useFakeTimers());
-afterEach(() => void vi.useRealTimers());
 
 const pair = (fields: StatsEntry) => ({
   type: 'candidate-pair',

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { SessionItem } from './streamSession';
 import { StreamSessionTracker } from './streamSessionTracker';
 
@@ -6,7 +6,6 @@ const KEY = 'stream_sessions_open';
 const DAY = 24 * 60 * 60 * 1000;
 
 beforeEach(() => void vi.useFakeTimers({ now: 100 * DAY }));
-afterEach(() => void vi.useRealTimers());
 
 function fixture(stored?: string) {
   const entries = new Map<string, string>(stored === undefined ? [] : [[KEY, stored]]);
@@ -146,5 +145,4 @@ test('the end of the page and the quit end every stream once; a download or a hi
   tracker.open('parent:1', { role: 'parent' });
   page.dispatchEvent(new Event('pagehide'));
   expect([reasons(), calls.at(-1)]).toEqual([['app_exit'], 'detached']);
-  vi.restoreAllMocks();
 });

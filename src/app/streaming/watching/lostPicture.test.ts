@@ -1,5 +1,5 @@
 // Whatever takes a moving picture away, it is back by itself or the alarm sounds; and a mere hiccup wakes nobody.
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { FakePeer } from '../../../../test/stand-ins/fake-peer';
 import {
   connect,
@@ -22,10 +22,6 @@ const notResponding = (name: string) => `${name} is not responding. Dormelo keep
 beforeEach(() => {
   vi.useFakeTimers();
   for (const level of ['debug', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
 });
 
 const tile = (world: World, camera = 'nursery') => world.monitor.cameraOf(camera)?.tile;

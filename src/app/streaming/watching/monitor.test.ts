@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import {
   connect,
   FakeMicrophone,
@@ -22,10 +22,6 @@ const candidate = (name: string): Signal => ({ type: 'candidate', candidate: { c
 beforeEach(() => {
   vi.useFakeTimers();
   for (const level of ['debug', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
 });
 
 const tile = (world: World, camera = 'nursery') => world.monitor.cameraOf(camera)?.tile;

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { newTileState } from './tileState';
 import { TileVideo, type VideoElement } from './tileVideo';
 
@@ -18,9 +18,6 @@ const createElement = (play = async () => {}): VideoElement => ({
 
 beforeEach(() => {
   vi.useFakeTimers();
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 test("the parent's choices hold for every stream, whenever it comes", () => {
