@@ -28,7 +28,7 @@ export interface DialogOptions {
 
 /** The kit's objects throw when they are closed after their end, which their owner may not have seen. */
 function closeSafely<Modal extends Dialog.Dialog | Toast.Toast>(modal: Modal): Modal {
-  const { close } = modal;
+  const close = modal.close as (animate?: boolean) => unknown;
   let hasEnded = false;
   (modal as Dialog.Dialog).once('closed', () => {
     hasEnded = true;
