@@ -70,7 +70,7 @@ function faultsOf(id: string, code: string, sections: number): string[] {
 test('every language has both documents, in the form of the English ones', () => {
   const faults = DOCUMENTS.flatMap(({ id, sections }) =>
     SUPPORTED_LOCALES.flatMap((code) =>
-      (textOf(id, code) ? faultsOf(id, code, sections) : []).map((fault) => `${code}, ${id}: ${fault}`),
+      (textOf(id, code) ? faultsOf(id, code, sections) : ['missing']).map((fault) => `${code}, ${id}: ${fault}`),
     ),
   );
   expect(faults).toEqual([]);

@@ -2,6 +2,7 @@
 // faults come in one list, which reads like a to-do list for the translator.
 import { expect, test } from 'vitest';
 import { compareTables, type FlatTexts, flatten, tokens } from './catalog';
+import { SUPPORTED_LOCALES } from './languages';
 
 type Family = 'desktop' | 'window';
 interface Text {
@@ -32,12 +33,12 @@ const count = (text: string, part: string | RegExp) => text.split(part).length -
 const twoDigits = (text: string) => [...new Set(text.match(/\d{2,}/g))].sort().join(' ');
 
 const FULL_STOPS: Record<string, string> = { hi: '।', hy: '։', 'zh-CN': '。', 'zh-HK': '。' };
-/** Some languages abbreviate hours and minutes with a full stop. */
-const ENDS_IN_UNIT = / (h|min)( left)?$/;
+/** Their full stop ends no sentence. */
+const ABBREVIATION = /(^|\s)(Std|Min|min|godz|dvs|Выкл|Вимк|מינ)\.$/;
 /** Characters that nobody sees in an editor. The exceptions shape the letters, or stand before punctuation. */
 const INVISIBLE = /[\p{Cf}\p{Cc}\u00A0\u2028\u2029\u202F]/gu;
 const SPELLED_WITH: Record<string, string> = { fa: '\u200C', ml: '\u200C', fr: '\u00A0' };
-const WIFI: Record<string, string> = { de: 'WLAN', nl: 'wifi' };
+const WIFI: Record<string, RegExp> = { de: /WLAN/, nl: /wifi/i };
 const NAMES = ['Dormelo', 'Radadaz Ozoraro', 'Premium', 'Tapo', 'TP-Link', 'ONVIF', 'Wyze', 'Amcrest'];
 const SERVICE_NAMES = ['Lanbridge', 'Skyhop'];
 /** They have words of their own for both services. */
@@ -45,8 +46,7 @@ const OWN_SERVICE_NAMES = ['ar', 'az', 'he', 'tr', 'yi', 'hy', 'fa', 'ml', 'zh-C
 
 const namesIn = ({ code, key, english }: Text): string[] => {
   const services = OWN_SERVICE_NAMES.includes(code) || key === 'relayQuota.title' ? [] : SERVICE_NAMES;
-  const names = key === 'popover.openApp' ? [] : [...NAMES, ...services].filter((name) => english.includes(name));
-  return english.includes('Wi-Fi') ? [...names, WIFI[code] ?? 'Wi-Fi'] : names;
+  return key === 'popover.openApp' ? [] : [...NAMES, ...services].filter((name) => english.includes(name));
 };
 
 /** What is wrong with a text, by the rule that it breaks. */
@@ -57,14 +57,18 @@ const RULES: Record<string, (text: Text) => boolean> = {
   'an invisible character': ({ text, code }) => (text.match(INVISIBLE) ?? []).some((it) => it !== SPELLED_WITH[code]),
   'other digits than 0 to 9': ({ text }) => /(?![0-9])\p{Nd}/u.test(text),
   'a Latin letter in a word of another script': ({ text }) =>
-    /[\p{sc=Grek}\p{sc=Cyrl}\p{sc=Armn}]\p{sc=Latn}|\p{sc=Latn}[\p{sc=Grek}\p{sc=Cyrl}\p{sc=Armn}]/u.test(text),
+    /(?=\p{L})[\p{sc=Grek}\p{sc=Cyrl}\p{sc=Armn}]\p{sc=Latn}|\p{sc=Latn}(?=\p{L})[\p{sc=Grek}\p{sc=Cyrl}\p{sc=Armn}]/u.test(
+      text,
+    ),
   'straight double quotes': ({ text, code }) => text.includes('"') && !['en', 'ml', 'nl'].includes(code),
   'an ellipsis more or less than English': ({ text, english }) => count(text, '…') !== count(english, '…'),
   'a " · " more or less than English': ({ text, english }) => count(text, ' · ') !== count(english, ' · '),
   'a final full stop where English has none, or none where it has one': ({ text, code, english }) =>
-    text.endsWith(FULL_STOPS[code] ?? '.') !== english.endsWith('.') && !ENDS_IN_UNIT.test(english),
+    text.endsWith(FULL_STOPS[code] ?? '.') !== english.endsWith('.') && !ABBREVIATION.test(text),
   'other numbers than English': ({ text, english }) => twoDigits(text) !== twoDigits(english),
-  'a name is missing': (text) => namesIn(text).some((name) => !text.text.includes(name)),
+  // Hungarian lengthens a name's last vowel before an ending.
+  'a name is missing': (text) => namesIn(text).some((name) => !text.text.normalize('NFD').includes(name)),
+  'no word for Wi-Fi': ({ text, code, english }) => english.includes('Wi-Fi') && !(WIFI[code] ?? /Wi-Fi/).test(text),
   'a placeholder not exactly once': ({ text, family }) =>
     family === 'desktop' && tokens(text).named.some((name) => count(text, `{${name}}`) !== 1),
   'an "@" or a line break': ({ text, family }) => family === 'desktop' && /[@\n]|<br/.test(text),
@@ -97,6 +101,10 @@ function faultsBetweenTexts(code: string): string[] {
     faults.push('deleteAccount.errorContactSupport has another address');
   return faults;
 }
+
+test('every language has a catalogue for the window and one for the rest', () => {
+  for (const family of families) expect(Object.keys(tables[family]).sort()).toEqual([...SUPPORTED_LOCALES].sort());
+});
 
 test('all languages keep what English says, and are written cleanly', () => {
   const faults = Object.keys(tables.window).flatMap((code) => [

@@ -3,7 +3,7 @@ export default {
     setupTitle: 'איך תרצו להגדיר את Dormelo?',
     onePhoneTitle: 'טלפון אחד ומצלמת Wi-Fi',
     onePhoneDesc:
-      'אפשר לצפות בטלפון הזה במצלמת Wi-Fi שכבר יש לכם, למשל מצלמת Tapo, Wyze או Amcrest. לא צריך טלפון שני.',
+      'בטלפון הזה אפשר לצפות במצלמת Wi-Fi שכבר יש לכם, למשל מצלמת Tapo, Wyze או Amcrest. לא צריך טלפון שני.',
     twoPhonesTitle: 'שני טלפונים, טאבלטים או מחשבים',
     twoPhonesDesc: 'השאירו מכשיר אחד בחדר של התינוק בתור מצלמה. במכשיר השני צפו בתינוק והקשיבו לו בלשונית ״צפייה״.',
     invitedTitle: 'רוצים לצפות במצלמות של בן/בת משפחה?',
@@ -117,7 +117,7 @@ export default {
   },
   maintenance: {
     plannedTitle: 'תחזוקה מתוכננת: {when}',
-    plannedText: 'ייתכן ש-Dormelo לא יהיה זמין בזמן הזה.',
+    plannedText: 'ייתכן ש-Dormelo לא תהיה זמינה בזמן הזה.',
     activeTitle: 'מתבצעת תחזוקה עד {until}',
     activeText: 'ייתכן שחלק מהתכונות לא יעבדו כרגע. תודה על הסבלנות.',
     dismiss: 'סגירה',
@@ -162,7 +162,7 @@ export default {
     showFinder: 'הצגה ב-Finder',
     showExplorer: 'הצגה בסייר הקבצים',
     empty: 'אין שורות מתאימות ביומן.',
-    truncated: 'מוצגים {kb} KB האחרונים של היומן.',
+    truncated: 'מוצגים {kb} ה-KB האחרונים של היומן.',
     error: 'לא ניתן היה לקרוא את היומן. האם הממסר המקומי פועל?',
   },
   profilePanel: {
@@ -181,7 +181,7 @@ export default {
     avatarAlt: 'תמונת הפרופיל שלכם',
     chooseFile: 'בחירת קובץ',
     noFileChosen: 'לא נבחר קובץ',
-    notAPicture: 'אי אפשר לפתוח את הקובץ הזה כתמונה. אפשר לבחור קובץ אחר.',
+    notAPicture: 'אי אפשר לפתוח את הקובץ הזה כתמונה. בחרו קובץ אחר.',
     cannotBeModified: '(לא ניתן לשינוי)',
     cropImage: 'חיתוך התמונה',
   },

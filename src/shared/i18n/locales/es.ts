@@ -205,8 +205,8 @@ export default {
     noKey: 'No se ha podido leer la clave de la retransmisión',
     diskFull: 'El disco está lleno. Libera espacio e inténtalo de nuevo.',
     fileBlocked:
-      'No se pudo modificar un archivo. Puede que otro programa lo esté usando. Cierra otros programas e inténtalo de nuevo.',
+      'No se ha podido modificar un archivo. Puede que otro programa lo esté usando. Cierra otros programas e inténtalo de nuevo.',
     signInKept:
-      'No se pudo eliminar tu inicio de sesión de este ordenador, porque otro programa está usando su archivo. Reinicia el ordenador, abre la aplicación y vuelve a cerrar la sesión.',
+      'No se han podido quitar de este ordenador tus datos de inicio de sesión, porque otro programa está usando el archivo que los contiene. Reinicia el ordenador, abre la app y vuelve a cerrar la sesión.',
   },
 };
