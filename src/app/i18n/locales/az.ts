@@ -96,13 +96,13 @@ export default {
       'viewer-limit': 'Bu kameranın artıq 4 izləyicisi var. Bir az sonra yenidən cəhd edin.',
       'premium-required': 'Bu kameraya evdən kənarda baxmaq üçün Premium lazımdır.',
       'relay-replaced':
-        'İndi bu kameranın videosunu başqa kompüterdəki Radadaz Ozoraro Ötürmə Xidməti vasitəsilə ötürür.',
+        'İndi bu kameranın videosunu Ötürmə Xidməti vasitəsilə başqa kompüterdəki Radadaz Ozoraro ötürür.',
       unknown: 'Kameraya qoşulmaq mümkün olmadı. Yenidən cəhd edin.',
     },
   },
   noRelay: {
     title: 'Şəbəkəniz videonu bloklayır',
-    text: 'İnternet və ya mobil provayderiniz bu video üçün cihazlarınız arasında lazım olan birbaşa bağlantını bloklayır. Başqa Wi-Fi şəbəkəsini sınayın və ya provayderinizlə əlaqə saxlayın. Premium-a da keçə bilərsiniz: ona aylıq limiti olmayan Yönləndirmə Xidməti daxildir. Yönləndirmə Xidməti ilə şəbəkə birbaşa bağlantını blokladıqda videonu serverlərimiz ötürür.',
+    text: 'İnternet və ya mobil provayderiniz bu video üçün cihazlarınız arasında lazım olan birbaşa bağlantını bloklayır. Başqa Wi-Fi şəbəkəsini sınayın və ya provayderinizlə əlaqə saxlayın. Premium-a da keçə bilərsiniz: ona aylıq limiti olmayan Yönləndirmə Xidməti daxildir. Şəbəkə birbaşa bağlantını blokladıqda Yönləndirmə Xidməti videonu serverlərimiz vasitəsilə ötürür.',
     textPremium:
       'Bu şəbəkə birbaşa bağlantıları bloklayır və Yönləndirmə Xidmətinə qoşulmaq mümkün olmadı. Yenidən cəhd edin və ya başqa Wi-Fi şəbəkəsinə və ya mobil internetə keçin.',
     upgrade: 'Premium-a keçin',
@@ -113,7 +113,7 @@ export default {
     unlimited: 'Premium ilə aylıq vaxt limiti yoxdur',
     resets: 'Sıfırlanma tarixi: {date}',
     about:
-      'Yönləndirmə Xidməti ilə şəbəkə birbaşa bağlantını blokladıqda videonu serverlərimiz ötürür. Bu yalnız belə hallarda istifadə olunur. Pulsuz plana ayda {limit} vaxt daxildir. Premium-da aylıq limit yoxdur.',
+      'Şəbəkə birbaşa bağlantını blokladıqda Yönləndirmə Xidməti videonu serverlərimiz vasitəsilə ötürür. Ondan yalnız belə hallarda istifadə olunur. Pulsuz plana ayda {limit} vaxt daxildir. Premium-da aylıq limit yoxdur.',
     exhaustedText:
       'Bu şəbəkə birbaşa bağlantıları bloklayır və siz bu ay Yönləndirmə Xidmətinin {limit} vaxtını tam istifadə etmisiniz. Bu, {date} tarixində sıfırlanır. Başqa Wi-Fi şəbəkəsini sınayın və ya aylıq limiti olmayan Premium-a keçin.',
     hours: '{hours} saat',
@@ -305,7 +305,7 @@ export default {
     username: 'İstifadəçi adı',
     password: 'Şifrə',
     credentialsNote:
-      'Bu kameranın istifadəçi adını və şifrəsini bilmirik. Onlar cihazlarınızda şifrələnir və Dormelo serverlərində heç vaxt şifrəsiz saxlanmır. Ailə üzvlərinizin cihazları onları yalnız kameranı ailə üzvləri ilə paylaşdıqda alır.',
+      'Bu kameranın istifadəçi adını və şifrəsini bilmirik. Onlar cihazlarınızda şifrələnir və Dormelo serverlərində heç vaxt şifrəsiz saxlanmır. Ailə üzvlərinizin cihazları onları yalnız siz kameranı ailə üzvləri ilə paylaşdıqda alır.',
     testConnection: 'Bağlantını yoxlayın',
     connectedTo: 'Qoşuldu: {name}',
     stream: 'Video keyfiyyəti',
@@ -349,7 +349,7 @@ export default {
       session: 'Hesabdan çıxış edildi. Yenidən daxil olun.',
       saveFailed: 'Kameranı yadda saxlamaq mümkün olmadı. Yenidən cəhd edin.',
       deleteFailed: 'Kameranı silmək mümkün olmadı. Yenidən cəhd edin.',
-      failed: 'Nəsə səhv getdi. Yenidən cəhd edin.',
+      failed: 'Xəta baş verdi. Yenidən cəhd edin.',
     },
   },
   monitor: {
@@ -389,7 +389,7 @@ export default {
     ptzFailed: 'Kamera o tərəfə hərəkət edə bilmədi.',
     talkBusy: 'Hazırda başqası {name} vasitəsilə danışır. Bir az sonra yenidən cəhd edin.',
     talkFailed: 'Ötürmə Xidməti {name} kamerasının dinamikinə qoşula bilmədi.',
-    noTwoWayAudio: 'Bu kamera səsinizi oxuda bilmir',
+    noTwoWayAudio: 'Bu kamera səsinizi səsləndirə bilmir',
     tapoTitle: 'TP-Link hesabının şifrəsi',
     tapoIntro:
       '{name} Tapo kameradır. Körpənizlə danışmaq və ya yuxu səsləri oxutmaq üçün Dormelo-ya TP-Link hesabınızın şifrəsi lazımdır. Bu, Tapo tətbiqinə daxil olmaq üçün istifadə etdiyiniz şifrədir.',
@@ -423,7 +423,7 @@ export default {
       slow: 'Yavaş bağlantı',
       unsteady: 'Qeyri-sabit bağlantı',
       reconnected: 'Bağlantı bu yaxınlarda kəsilib',
-      relayed: 'Yönləndirmə Xidməti istifadə olunur',
+      relayed: 'Yönləndirmə Xidmətindən istifadə olunur',
     },
   },
   darkScreen: {

@@ -285,7 +285,7 @@ export default {
     deleteCameraConfirm: 'Η κάμερα {name} θα διαγραφεί.',
     cameraConnected: 'Η κάμερα συνδέθηκε',
     cameraDisconnected: 'Η κάμερα αποσυνδέθηκε',
-    selectCameraPrompt: 'Επιλέξτε μια κάμερα για να ξεκινήσετε',
+    selectCameraPrompt: 'Επιλέξτε ποια κάμερα θα ξεκινήσετε',
     submit: 'Υποβολή',
     cancel: 'Ακύρωση',
   },
@@ -378,7 +378,7 @@ export default {
     leaveFullScreen: 'Έξοδος από πλήρη οθόνη',
     soundOff: 'Απενεργοποίηση ήχου',
     soundOn: 'Ενεργοποίηση ήχου',
-    muted: 'Χωρίς ήχο',
+    muted: 'Σε σίγαση',
   },
   relayControls: {
     ptzShow: 'Εμφάνιση στοιχείων ελέγχου για τη μετακίνηση της κάμερας',

@@ -281,7 +281,7 @@ export default {
     deleteCameraConfirm: '{name} տեսախցիկը կջնջվի։',
     cameraConnected: 'Տեսախցիկը միացավ',
     cameraDisconnected: 'Տեսախցիկն անջատվեց',
-    selectCameraPrompt: 'Սկսելու համար ընտրեք տեսախցիկ',
+    selectCameraPrompt: 'Ընտրեք, թե որ տեսախցիկը սկսել',
     submit: 'Ուղարկել',
     cancel: 'Չեղարկել',
   },

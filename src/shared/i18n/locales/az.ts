@@ -85,7 +85,7 @@ export default {
         'Qapağı açıq saxlayın. Onu bağlı saxlamaq üçün xarici ekran qoşun və Mac-i elektrik şəbəkəsinə qoşun. Buna qapaq bağlı rejim deyilir.',
     },
     modernStandby: {
-      title: 'Bu kompüter Modern Standby istifadə edir',
+      title: 'Bu kompüter Modern Standby-dan istifadə edir',
       win32:
         'Onu elektrik şəbəkəsinə qoşulu saxlayın. Parametrlərdə Sistem, sonra Qida bölməsini açın və «Şəbəkəyə qoşulu olduqda cihazı bu müddətdən sonra yuxu rejiminə keçir» seçimini «Heç vaxt» olaraq təyin edin. Batareyada Windows yenə də gözləmə rejiminə keçə bilər.',
     },
@@ -203,8 +203,8 @@ export default {
     noKey: 'Ötürmə açarı oxuna bilmədi',
     diskFull: 'Disk doludur. Bir az yer boşaldın və yenidən cəhd edin.',
     fileBlocked:
-      'Bir fayl dəyişdirilə bilmədi. Ondan başqa proqram istifadə edə bilər. Digər proqramları bağlayın və yenidən cəhd edin.',
+      'Bir fayl dəyişdirilə bilmədi. Ola bilsin, o, başqa proqramda açıqdır. Digər proqramları bağlayın və yenidən cəhd edin.',
     signInKept:
-      'Giriş məlumatlarınızı bu kompüterdən silmək mümkün olmadı, çünki onların faylından başqa proqram istifadə edir. Kompüteri yenidən başladın, tətbiqi açın və hesabdan yenidən çıxın.',
+      'Giriş məlumatlarınızı bu kompüterdən silmək mümkün olmadı, çünki başqa proqram onların faylından istifadə edir. Kompüteri yenidən başladın, tətbiqi açın və hesabdan yenidən çıxın.',
   },
 };
