@@ -61,8 +61,8 @@ export const weaken = (share: number) =>
 
 /** The computer has moved to another Wi-Fi: its old address leads nowhere. */
 export async function changeAddress(): Promise<void> {
-  await ip('addr add 10.9.0.2/24 dev wan');
   await ip('addr del 10.9.0.1/24 dev wan');
+  await ip('addr add 10.9.0.2/24 dev wan');
   await ip(`route replace default via ${GATEWAY}`);
 }
 

@@ -174,6 +174,7 @@ export const appTrials: Trials = {
   'kept-awake': {
     async run(stage) {
       const isKeptAwake = async () => /Kept awake/.test(await stage.computer.panel.locator('main').innerText());
+      await sleep(20); // the main process asks every 15 s whether a picture moves
       await stage.cameras.Nursery.freeze(true);
       for (let minute = 1; minute <= 2; minute += 1) {
         await sleep(60);

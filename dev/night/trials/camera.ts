@@ -1,7 +1,7 @@
 // The camera's side ends, stands still, or says one thing and sends another.
 import { CAMERAS, type Stage, sleep } from '../stage';
 import { expectRecovery, expectRinging, expectWaking } from '../verdicts';
-import { endVideo, garble, paint, sendNoVideo } from './film';
+import { endVideo, garble, makeGarbler, paint, sendNoVideo } from './film';
 import { loss, type Trial, type Trials } from './trial';
 
 /** Once more and once more, as long as the trial lasts. */
@@ -86,7 +86,9 @@ export const cameraTrials: Trials = {
     },
     { from: 'since' },
   ),
-  'undecodable-frames': loss('frames come, and none can be decoded', ({ films }) => garble(films.Nursery)),
+  'undecodable-frames': loss('frames come, and none can be decoded', ({ films }) => garble(films.Nursery), {
+    before: ({ films }) => makeGarbler(films.Nursery),
+  }),
   'sound-only': loss('the camera goes on with its sound only (video track replaced by none)', ({ films }) =>
     sendNoVideo(films.Nursery),
   ),

@@ -40,21 +40,32 @@ export const endVideo = (film: Page): Promise<void> =>
     for (const { track } of all.flatMap((peer) => peer.getSenders())) if (track?.kind === 'video') track.stop();
   });
 
+/** Lets later connections send their frames through a place where `garble` can spoil them. */
+export const makeGarbler = (film: Page): Promise<void> =>
+  film.evaluate(() => {
+    const script = `let isSpoiling = false;
+      onmessage = () => { isSpoiling = true; };
+      onrtctransform = ({ transformer: { readable, writable } }) => {
+        const transform = (frame, output) => {
+          if (isSpoiling) frame.data = crypto.getRandomValues(new Uint8Array(500)).buffer;
+          output.enqueue(frame);
+        };
+        readable.pipeThrough(new TransformStream({ transform })).pipeTo(writable);
+      };`;
+    const garbler = new Worker(URL.createObjectURL(new Blob([script])));
+    const { prototype } = RTCPeerConnection;
+    const { addTrack } = prototype;
+    prototype.addTrack = function (this: RTCPeerConnection, track, ...streams) {
+      const sender = addTrack.call(this, track, ...streams);
+      if (track.kind === 'video') sender.transform = new RTCRtpScriptTransform(garbler);
+      return sender;
+    };
+    Object.assign(globalThis, { garbler });
+  });
+
 /** Every frame arrives, and none can be decoded. */
 export const garble = (film: Page): Promise<void> =>
-  readObjects(film, 'RTCPeerConnection', (all: RTCPeerConnection[]) => {
-    const script = `onrtctransform = ({ transformer: { readable, writable } }) => {
-      const transform = (frame, output) => {
-        frame.data = crypto.getRandomValues(new Uint8Array(500)).buffer;
-        output.enqueue(frame);
-      };
-      readable.pipeThrough(new TransformStream({ transform })).pipeTo(writable);
-    }`;
-    const url = URL.createObjectURL(new Blob([script]));
-    for (const sender of all.flatMap((peer) => peer.getSenders())) {
-      if (sender.track?.kind === 'video') sender.transform = new RTCRtpScriptTransform(new Worker(url));
-    }
-  });
+  film.evaluate(() => (globalThis as unknown as { garbler: Worker }).garbler.postMessage(''));
 
 /** Also for later connections. */
 export const neverSendVideo = (film: Page): Promise<void> =>
