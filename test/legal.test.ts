@@ -82,3 +82,34 @@ test('a change that is only announced can be read and put away; the app has its 
   await app.main.keyboard.press('Escape');
   await text.waitFor({ state: 'detached' });
 });
+
+test('without a network both documents show in the chosen language wherever they can be read', async () => {
+  const titles = { terms: 'תנאי השימוש של Dormelo', privacy: 'מדיניות הפרטיות של Dormelo' };
+  const readBoth = async (open: (id: string) => Promise<void>, close: () => Promise<void>) => {
+    for (const [id, title] of Object.entries(titles)) {
+      await open(id);
+      const text = app.main.locator('.legal-translation[lang=he][dir=rtl]');
+      await text.getByRole('heading', { level: 1, name: title }).waitFor();
+      await close();
+      await text.waitFor({ state: 'detached' });
+    }
+  };
+  const closeSheet = () => app.main.keyboard.press('Escape');
+
+  services.fail(TEXT, { status: 503 });
+  services.set({ legal: { terms: 'required', privacy: 'required' } });
+  await app.signIn({ app_language: 'he' });
+  await readBoth(
+    (id) => byId(`legal-gate-read-${id}`).click(),
+    () => byId('legal-gate-reader-close').click(),
+  );
+  await byId('legal-gate-accept').click();
+  await app.main.locator('.desktop-sidebar-legal').click();
+  await readBoth((id) => byId(`legal-item-${id}`).click(), closeSheet);
+
+  services.set({ signIn: { error: 'access_denied' } });
+  await app.startAnew({ app_language: 'he' });
+  await app.main.getByRole('alertdialog').getByRole('button').click();
+  await byId('sign-in-shield-actions').getByRole('button').last().click();
+  await readBoth((id) => app.current('register').locator(`input[name=${id}Accepted]`).press('Space'), closeSheet);
+});

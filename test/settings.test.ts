@@ -1,6 +1,9 @@
+import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { Services } from '../dev/services';
+import { SUPPORTED_LOCALES } from '../src/shared/i18n';
 import { type AppWindow, startAppWindow } from './support/app-window';
+import { desktopOf } from './support/desktop';
 
 let app: AppWindow;
 let services: Services;
@@ -16,6 +19,13 @@ async function openSettings(preferences?: Record<string, string>): Promise<void>
   await app.signIn(preferences);
   await app.main.locator('.desktop-sidebar-settings').click();
   await app.current('settings').locator('#account-plan').waitFor();
+}
+/** The catalogues and legal texts that a page has fetched, apart from those it always has. */
+async function languagesOf(page: Page): Promise<string[]> {
+  const files = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name));
+  const names = files.map((file) => /([^/]+)-[^/]{8}\.js$/.exec(file)?.[1] ?? '');
+  const isText = (name: string) => SUPPORTED_LOCALES.includes(name.replace(/^(terms|privacy)-/, '')) && name !== 'es';
+  return [...new Set(names.filter(isText))];
 }
 const row = (id: string) => app.main.locator(`.page-current #${id}`);
 const dialog = () => app.main.locator('.dialog.modal-in');
@@ -52,20 +62,31 @@ test('without its plan the page says so, and tries again', async () => {
   await row('account-plan').waitFor();
 });
 
-test('a language is chosen by keyboard, and the whole app follows', async () => {
+test('a language is chosen by keyboard, comes then and not earlier, and the whole app follows', async () => {
+  const desktop = desktopOf(app.computer);
   await openSettings();
+  const popover = await desktop.openPopover();
+  await popover.getByText('Sharing', { exact: true }).waitFor();
+  expect([await languagesOf(app.main), await languagesOf(popover)]).toEqual([[], []]);
+
   await app.current('settings').getByText('Language', { exact: true }).click();
   const hebrew = app.current('settings-language').locator('input[value=he]');
   await hebrew.focus();
   await app.main.keyboard.press('Space');
-  await expect
-    .poll(() => app.main.evaluate(() => [document.documentElement.lang, document.documentElement.dir]))
-    .toEqual(['he', 'rtl']);
+  for (const page of [app.main, popover]) {
+    await expect
+      .poll(() => page.evaluate(() => [document.documentElement.lang, document.documentElement.dir]))
+      .toEqual(['he', 'rtl']);
+    expect(await languagesOf(page)).toEqual(['he']);
+  }
+  await expect.poll(() => desktop.menu()).toContain('פתיחת Radadaz Ozoraro');
+
   await app.main.goBack();
   await app.current('settings').waitFor();
   await app.restart();
   await app.current('monitor').waitFor();
   expect(await app.main.evaluate(() => document.documentElement.dir)).toBe('rtl');
+  expect(await languagesOf(app.main)).toEqual(['he']);
 });
 
 test('the thumbnails go off after a question, and back on when that fails', async () => {

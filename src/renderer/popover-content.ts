@@ -1,6 +1,7 @@
 // What the popover shows for a state of the relay service, as new elements.
 import type { AppInfo } from '../shared/bridge';
 import type { Translator } from '../shared/i18n';
+import { dateStyle } from '../shared/i18n/date-style';
 import type { RelayMethod, RelayStatus } from '../shared/relay-status';
 import { STATUS_HEX, type StatusColor } from '../shared/relay-summary';
 import { type CameraView, type RunningRelayView, relayView } from '../shared/relay-view';
@@ -99,7 +100,9 @@ export function popoverContent({ status, info }: PopoverState, { t, locale }: Tr
 
   function resumeTime(): Node | null {
     if (!status?.pausedUntil) return null;
-    const time = new Date(status.pausedUntil).toLocaleTimeString(locale, { hour: '2-digit', minute: '2-digit' });
+    const time = new Date(status.pausedUntil).toLocaleTimeString(
+      ...dateStyle(locale, { hour: '2-digit', minute: '2-digit' }),
+    );
     return note(t('popover.resumesAt', { time }));
   }
 
@@ -193,5 +196,6 @@ export function shortenOverflowingButtons(root: ParentNode): void {
     if (long.clientWidth === 0 || long.scrollWidth <= long.clientWidth) continue;
     long.title = long.textContent;
     long.textContent = long.dataset.short ?? '';
+    delete long.dataset.short;
   }
 }

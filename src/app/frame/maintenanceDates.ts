@@ -1,4 +1,5 @@
 // The times of a maintenance, as the user's clock will show them.
+import { dateStyle } from '../../shared/i18n/date-style';
 
 /** Without a region, English would be that of nowhere. */
 const maintenanceDateLocale = (language?: string): string => (!language || language === 'en' ? 'en-US' : language);
@@ -7,7 +8,7 @@ const TIME: Intl.DateTimeFormatOptions = { hour: 'numeric', minute: '2-digit', t
 const DATE: Intl.DateTimeFormatOptions = { weekday: 'short', month: 'short', day: 'numeric' };
 
 const formatter = (options: Intl.DateTimeFormatOptions, language?: string, timeZone?: string) =>
-  new Intl.DateTimeFormat(maintenanceDateLocale(language), { ...options, timeZone });
+  new Intl.DateTimeFormat(...dateStyle(maintenanceDateLocale(language), { ...options, timeZone }));
 
 export const formatMaintenanceRange = (start: string, end: string, language?: string, timeZone?: string): string =>
   formatter({ ...DATE, ...TIME }, language, timeZone).formatRange(new Date(start), new Date(end));

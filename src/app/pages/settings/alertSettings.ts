@@ -1,4 +1,5 @@
 import { ref, shallowReactive } from 'vue';
+import { dateStyle } from '../../../shared/i18n/date-style';
 import {
   type AlertSetting,
   fetchAlertSettings,
@@ -98,7 +99,9 @@ export function useAlertSettings({ getToken, onError, getLocale }: AlertSettings
   }
   function formatSnoozeTime(camera: string): string {
     const end = snoozedUntil(camera);
-    return end ? new Date(end).toLocaleTimeString(getLocale(), { hour: '2-digit', minute: '2-digit' }) : '';
+    return end
+      ? new Date(end).toLocaleTimeString(...dateStyle(getLocale(), { hour: '2-digit', minute: '2-digit' }))
+      : '';
   }
 
   async function changePause(camera: string, request: (token: string) => Promise<string | null>): Promise<void> {

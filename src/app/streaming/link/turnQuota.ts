@@ -1,3 +1,4 @@
+import { dateStyle } from '../../../shared/i18n/date-style';
 import { callApi } from '../../services/accountApi';
 
 /** How long the service's relay may still be used this month. */
@@ -37,7 +38,7 @@ export function formatQuotaResetDate(date: string | undefined, locale: string): 
   const time = new Date(date ?? Number.NaN);
   if (Number.isNaN(time.getTime())) return '';
   const tag = { '': 'en-US', en: 'en-US', es: 'es-ES' }[locale] ?? locale;
-  return time.toLocaleDateString(tag, { month: 'long', day: 'numeric', timeZone: 'UTC' });
+  return time.toLocaleDateString(...dateStyle(tag, { month: 'long', day: 'numeric', timeZone: 'UTC' }));
 }
 
 export const relayQuotaUsageText = (quota: RelayQuota, translate: Translate): string =>
