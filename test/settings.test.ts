@@ -30,20 +30,25 @@ async function languagesOf(page: Page): Promise<string[]> {
 const row = (id: string) => app.main.locator(`.page-current #${id}`);
 const dialog = () => app.main.locator('.dialog.modal-in');
 
-test('plan, people and payments; somebody who could not be removed stays in the list', async () => {
-  const headers = { Authorization: `Bearer ${await services.issueToken()}`, 'Content-Type': 'application/json' };
-  const body = JSON.stringify({ email: 'grandma@example.org' });
-  await fetch(`${services.addresses.apiBase}/account/a1/invite-user`, { method: 'PUT', headers, body });
+test('plan, people and payments; all who could not be removed are back in the list', async () => {
+  services.state.invite('a1', 'grandma@example.org');
+  services.state.invite('a1', 'grandpa@example.org');
   await openSettings();
-  await row('account-member-0').waitFor();
-  const name = await row('account-member-0').locator('.item-subtitle').textContent();
-  services.fail('DELETE /account/*', { status: 500 });
-  await row('account-member-0').getByRole('button').first().click();
-  await row('account-member-0').getByRole('button', { name: 'Remove' }).click();
-  await dialog().getByText('OK', { exact: true }).click();
-  await dialog().getByText('Error deleting account member').waitFor();
-  await dialog().getByText('OK', { exact: true }).click();
-  expect(await row('account-member-0').locator('.item-subtitle').textContent()).toBe(name);
+  const people = () => app.main.locator('[id^=account-member-] .item-subtitle').allTextContents();
+  await expect.poll(async () => (await people()).length).toBeGreaterThan(1);
+  const before = await people();
+  services.fail('DELETE /account/*', { status: 500, delay: 1_500 });
+  for (const left of [before.length - 1, before.length - 2]) {
+    await row('account-member-0').getByRole('button').first().click();
+    await row('account-member-0').getByRole('button', { name: 'Remove' }).click();
+    await dialog().getByText('OK', { exact: true }).click();
+    await expect.poll(async () => (await people()).length).toBe(left);
+  }
+  for (const _ of [1, 2]) {
+    await dialog().getByText('Error deleting account member').waitFor();
+    await dialog().getByText('OK', { exact: true }).click();
+  }
+  await expect.poll(people).toEqual(before);
 
   await row('account-plan').getByRole('button').first().click();
   await row('account-plan').getByRole('button', { name: 'View payment history' }).click();
@@ -110,13 +115,32 @@ test('the thumbnails go off after a question, and back on when that fails', asyn
   await expect.poll(() => thumbnails.isChecked()).toBe(false);
 });
 
-test('the alerts of a camera wait for its saved settings', async () => {
-  services.fail('GET /user/noise-alerts', { status: 503, times: 1 });
+test('the alerts of a camera wait for the cameras and for the saved settings', async () => {
   await openSettings();
   await app.current('settings').getByText('Monitor & alerts').click();
   const page = app.current('settings-monitor-alerting');
+  await page.getByRole('region', { name: 'Nursery' }).waitFor();
+  services.fail('GET /user/noise-alerts', { status: 503 });
+  services.fail('GET /user/cameras', { status: 503 });
+  await app.main.reload();
+  for (const call of ['GET /user/noise-alerts', 'GET /user/cameras']) {
+    await page.getByRole('button', { name: 'Try again' }).click();
+    services.fail(call, null);
+  }
   await page.getByRole('button', { name: 'Try again' }).click();
   await page.getByRole('region', { name: 'Nursery' }).getByRole('button', { name: 'Any sound' }).click();
   await page.getByRole('region', { name: 'Nursery' }).getByRole('button', { name: 'Pause alerts' }).click();
   await page.getByText(/^Alerts paused until/).waitFor();
+});
+
+test('a reloaded page finds its data', async () => {
+  services.state.invite('a1', 'grandma@example.org');
+  await openSettings();
+  await app.main.reload();
+  await row('account-member-0').waitFor();
+  await app.current('settings').getByText('Privacy & Security').click();
+  const thumbnails = app.current('settings-privacy-security').getByRole('checkbox', { name: 'Camera thumbnails' });
+  await expect.poll(() => thumbnails.isEnabled()).toBe(true);
+  await app.main.reload();
+  await expect.poll(() => thumbnails.isEnabled()).toBe(true);
 });

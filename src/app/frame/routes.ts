@@ -7,11 +7,14 @@ import { useAuthStore } from '../stores/auth';
 
 type Route = Router.RouteParameters & { name?: PageName; meta?: { requiresAuth: true } };
 
-/** A page that comes with its first use. The kit's own way to load one can't draw it as the window's first page. */
+/**
+ * A page that comes with its first use, and after the sign-in that a reload has to repeat: its data is the user's. The
+ * kit's own way to load one can't draw it as the window's first page.
+ */
 const lazy = (load: () => Promise<{ default: Component }>): Pick<Route, 'async'> => ({
   async({ resolve, reject }) {
-    load().then(
-      (page) => resolve({ component: page.default }),
+    Promise.all([load(), useAuthStore().isSignedIn()]).then(
+      ([page]) => resolve({ component: page.default }),
       (error) => {
         console.error('The page could not be loaded:', error);
         reject();
