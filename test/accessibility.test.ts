@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { CRIB, NURSERY } from '../dev/services';
+import { CRIB, NURSERY, quietSwitches } from '../dev/services';
 import type { SimulatedCamera } from '../dev/services/simulated-camera';
 import { type AppWindow, startAppWindow } from './support/app-window';
 import { findBarriers } from './support/axe';
@@ -53,6 +53,7 @@ const COVERS = [
   ['/cameras', ['Options for Nursery', 'Delete']],
   ['/cameras', ['How it works']],
   ['/camera-sharing/', ['Change camera user name and password']],
+  ['/settings', ['Options for Premium, annual', 'View payment history']],
 ] as const;
 
 /** What the services can bring over every page. */
@@ -61,6 +62,7 @@ const NOTICES = [
   ['.update-required', { updateRequired: true }],
   ['.legal-notice', { legal: { terms: 'notice', privacy: 'accepted' } }],
   ['.legal-gate', { legal: { terms: 'required', privacy: 'required' } }],
+  ['.promo-banner', { plan: { ...quietSwitches().plan, isActive: false } }],
   [
     '.maintenance-banner',
     { maintenance: { severity: 'warning', dismissible: true, announceAt: PAST, endsAt: FUTURE } },

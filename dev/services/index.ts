@@ -12,7 +12,7 @@ import { type Target, World } from './world';
 
 export { SignInBrowser } from './browser';
 export { ANN, BEN, CRIB, GRANDMAS_ROOM, NURSERY, PLAYROOM } from './family';
-export { KEY_SET, REFRESH, REFUSED } from './switches';
+export { KEY_SET, quietSwitches, REFRESH, REFUSED } from './switches';
 
 export interface ServicesOptions {
   /** Any free port where one is left out. */
