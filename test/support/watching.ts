@@ -166,6 +166,14 @@ export function startWatching(cameras: CameraRecord[] = [record('nursery'), reco
 
 export type WatchingWorld = ReturnType<typeof startWatching>;
 
+/** Before each test: time goes on only by `pass`, and nobody reads what the window notes for its developers. */
+export function stopClock(): void {
+  vi.useFakeTimers();
+  for (const level of ['debug', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+}
+
+export const tile = (world: WatchingWorld, camera = 'nursery') => world.monitor.cameraOf(camera)?.tile;
+
 export const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 export const offer = (sdp = 'first'): Signal => ({ type: 'offer', sdp });
 

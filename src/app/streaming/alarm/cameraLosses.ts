@@ -119,9 +119,10 @@ export class CameraLosses {
   }
 
   #notResponds({ id, name, cameraKind }: LostCamera): void {
-    if (this.#gone.get(id)?.token) return; // the parent has been woken already
+    const { alarm } = this.#options;
+    if (alarm.isRaised(this.#gone.get(id)?.token)) return; // it sounds for the same loss
     const text = t('monitor.cameraNotResponding', { name });
-    const token = this.#options.alarm.sourceOffline(id, { name, text, cameraKind });
+    const token = alarm.sourceOffline(id, { name, text, cameraKind });
     this.#notResponding.get(id)?.close();
     this.#notResponding.set(id, this.#alert(text, [token]));
   }

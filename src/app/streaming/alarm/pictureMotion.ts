@@ -21,6 +21,11 @@ export class PictureMotion {
     this.#frames = 0;
   }
 
+  /** The newest frames were no new pictures. */
+  forget(): void {
+    this.#recent = [];
+  }
+
   get isMoving(): boolean {
     return Boolean(this.#recent[0]);
   }

@@ -122,7 +122,7 @@ export class WatchedCamera {
 
   /** Whether new pictures of the child come. */
   get isMoving(): boolean {
-    return this.#motion.isMoving && !this.#tools.reconnectTracker.isLost(this.id);
+    return this.#motion.isMoving;
   }
 
   /** The connection whose picture shows. A switched camera leaves its last video behind, which does not count. */
@@ -193,10 +193,10 @@ export class WatchedCamera {
     this.#motion.count(finiteNumber(video?.framesDecoded) ?? 0);
     if (this.#motion.isMoving) this.#onFrames();
     // The relay service may go on with the last picture of a camera that it has lost.
-    const isLost = reconnectTracker.isLost(this.id);
-    if (isLost || this.#motion.isStill) this.video.onStill();
-    if (!isLost && this.#motion.isFluent) this.#patience.onGlimpse();
-    if (isLost || !this.#motion.isSteady) return;
+    if (reconnectTracker.isLost(this.id)) this.#motion.forget();
+    if (this.#motion.isStill) this.video.onStill();
+    if (this.#motion.isFluent) this.#patience.onGlimpse();
+    if (!this.#motion.isSteady) return;
     this.#patience.onPicture();
     onPicture(this);
   }
