@@ -70,6 +70,10 @@ test('a change that is only announced can be read and put away; the app has its 
   await byId('legal-notice').getByRole('button').first().click();
   await byId('legal-translation').getByRole('heading', { level: 1 }).waitFor();
   await byId('legal-gate-reader-close').click();
+  await app.main.locator('.desktop-sidebar-settings').click();
+  await app.current('settings').getByText('Sprache', { exact: true }).click();
+  const languages = app.current('settings-language').locator('#settings-language-list label');
+  await languages.last().click({ trial: true }); // it can be scrolled from under the notice
   await byId('legal-notice-ok').click();
   await byId('legal-notice').waitFor({ state: 'detached' });
   expect(await height()).toBe('');
@@ -77,7 +81,7 @@ test('a change that is only announced can be read and put away; the app has its 
   await app.main.locator('.desktop-sidebar-legal').click();
   await expect.poll(() => byId('legal-accepted-privacy').textContent()).toMatch(/^Akzeptiert am [^(]+$/);
   await byId('legal-item-terms').click();
-  const text = app.main.locator('.legal-sheet.modal-in .legal-translation');
+  const text = app.main.locator('.legal-sheet.modal-in .legal-translation[lang=de]');
   await text.getByRole('heading', { level: 2 }).last().scrollIntoViewIfNeeded();
   await app.main.keyboard.press('Escape');
   await text.waitFor({ state: 'detached' });
