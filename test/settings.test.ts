@@ -37,7 +37,7 @@ test('plan, people and payments; all who could not be removed are back in the li
   const people = () => app.main.locator('[id^=account-member-] .item-subtitle').allTextContents();
   await expect.poll(async () => (await people()).length).toBeGreaterThan(1);
   const before = await people();
-  services.fail('DELETE /account/*', { status: 500, delay: 1_500 });
+  services.fail('DELETE /account/*', { status: 500, delay: 5_000 });
   for (const left of [before.length - 1, before.length - 2]) {
     await row('account-member-0').getByRole('button').first().click();
     await row('account-member-0').getByRole('button', { name: 'Remove' }).click();
@@ -57,14 +57,20 @@ test('plan, people and payments; all who could not be removed are back in the li
   await app.main.locator('.payment-history.modal-in').waitFor({ state: 'detached' });
 });
 
-test('without its plan the page says so, and tries again', async () => {
+test('without its plan and its people the page says so, and tries again', async () => {
+  services.state.invite('a1', 'grandma@example.org');
   services.fail('GET /user/subscription', { status: 503 });
+  services.fail('GET /account/a1/members', { status: 503 });
   await app.signIn();
   await app.main.locator('.desktop-sidebar-settings').click();
   await row('account-plan-retry').waitFor();
+  expect(await app.main.getByText('No one has access to your cameras yet').count()).toBe(0);
   services.fail('GET /user/subscription', null);
   await row('account-plan-retry').click();
   await row('account-plan').waitFor();
+  services.fail('GET /account/a1/members', null);
+  await app.current('settings').getByRole('button', { name: 'Try again' }).click();
+  await row('account-member-0').waitFor();
 });
 
 test('a language is chosen by keyboard, comes then and not earlier, and the whole app follows', async () => {

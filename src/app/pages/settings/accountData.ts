@@ -24,8 +24,9 @@ export function useAccountData() {
   const subscription = computed(() => normalizePlanType(user.subscription));
   const subscriptionStatus = ref<'loading' | 'ready' | 'error'>('loading');
   const relayQuota = ref<RelayQuota | null>(null);
-  const accountMembers = ref<AccountMember[]>([]);
-  const sharedAccounts = ref<UserAccount[]>([]);
+  /** None until they could be loaded, which is not the same as nobody. */
+  const accountMembers = ref<AccountMember[]>();
+  const sharedAccounts = ref<UserAccount[]>();
   const payments = ref<Payment[]>([]);
   const token = () => auth.token ?? '';
 
