@@ -102,6 +102,15 @@ test('checks come one at a time and not too often', async () => {
   expect(requests).toHaveLength(3);
 });
 
+test('news that come while a check is under way are not lost', async () => {
+  const store = useMaintenanceStore();
+  const answers = [answer, { data: { version: 4, banner: null } }];
+  requests = answerRequests(maintenanceHttp, () => answers.shift());
+  await Promise.all([store.check(), store.noteVersion(4), store.noteVersion(4)]);
+  expect(store).toMatchObject({ version: 4, banner: null });
+  expect(requests).toHaveLength(2);
+});
+
 test('an outage hides the announcement and is retried ever more slowly', async () => {
   const store = useMaintenanceStore();
   await store.check();

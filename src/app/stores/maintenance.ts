@@ -198,7 +198,10 @@ export const useMaintenanceStore = defineStore('maintenance', {
     async noteVersion(value: unknown): Promise<boolean> {
       const version = parseBannerVersion(value);
       if (version === null) return false;
-      if (version !== this.version) return this.check({ version });
+      if (version !== this.version) {
+        await flight; // its answer may be older than this news
+        return version !== this.version && this.check({ version });
+      }
       if (this.fetchedAt !== null && this.failures === 0) {
         this.offline = false;
         this._confirm();
