@@ -63,17 +63,29 @@ export async function expectRinging(stage: Stage, seconds: number, { name, how }
   await stage.report({ name, how, verdict: 'BROKEN', note: `silent after ${inSeconds(to - from)} s of alarm` });
 }
 
-/** Nobody may be woken from `since` on. */
+interface Calm {
+  how: string;
+  name?: string;
+  since?: number;
+  /** Those that the parent could see. */
+  shown?: Name[];
+}
+
+/** Nobody may be woken from `since` on, and all pictures move in the end. */
 export async function expectCalm(
   stage: Stage,
   seconds: number,
-  { how, name, since = Date.now() }: { how: string; name?: string; since?: number },
+  { how, name, since = Date.now(), shown = Object.keys(stage.moved) as Name[] }: Calm,
 ): Promise<void> {
   await sleep(seconds);
   const alarms = stage.sound.alarms.filter(({ from }) => from > since);
-  const sound = alarms[0] && inSeconds(alarms[0].from - since);
-  const note = alarms.length ? `${alarms.length} alarms in ${seconds} s` : `for ${seconds} s`;
-  await stage.report({ name, how, sound, verdict: alarms.length ? 'FALSE ALARM' : 'calm', note });
+  const gone = shown.filter((camera) => !stage.moves(camera));
+  if (alarms[0]) {
+    const sound = inSeconds(alarms[0].from - since);
+    await stage.report({ name, how, sound, verdict: 'FALSE ALARM', note: `${alarms.length} alarms in ${seconds} s` });
+  } else if (gone.length) {
+    await stage.report({ name, how, verdict: 'BROKEN', note: `calm, but in the end no picture of ${gone.join(', ')}` });
+  } else await stage.report({ name, how, verdict: 'calm', note: `for ${seconds} s` });
 }
 
 /** A silence that is meant: the parent has ended the watching himself, or the camera was off all the time. */
@@ -90,9 +102,9 @@ export async function expectRecovery(stage: Stage, patience: number, { name, how
   const since = Date.now();
   const isWell = async () => stage.moves('Nursery') && !stage.sound.isSounding && !(await stage.dialogs()).length;
   while (!(await isWell()) && Date.now() < since + patience * 1_000) await sleep(0.5);
+  const back = inSeconds(Date.now() - since);
   await sleep(6); // it has to last
   const rang = stage.sound.alarms.at(-1);
   const note = rang && `the alarm has sounded for ${inSeconds(rang.to - rang.from)} s`;
-  const back = inSeconds(Date.now() - since) - 6;
   await stage.report({ name, how, back, verdict: (await isWell()) ? 'kept' : 'BROKEN', note });
 }

@@ -162,6 +162,18 @@ export const cameraTrials: Trials = {
     loseSource,
     { watched: ['Crib'], from: 'since' },
   ),
+  'wifi-camera-gone-restored-for-moments': loss(
+    'the same, and every 30 s the relay takes it back for 3 s, while it still repeats the last frame',
+    async (stage) => {
+      await loseSource(stage);
+      void repeat(3, async () => {
+        stage.cameras.Crib.sourceReconnecting();
+        await sleep(27);
+        stage.cameras.Crib.sourceRestored();
+      });
+    },
+    { watched: ['Crib'], from: 'since', patience: 300 },
+  ),
   'wifi-camera-gone-one-reconnect': loss(
     "the same, and 40 s later the parent's socket breaks once; the relay does not repeat its news",
     async (stage) => {

@@ -13,17 +13,13 @@ const NIGHT_S = 200;
 
 const TURN = 'GET /auth/turn-credentials';
 
-/** Something that happens every night. Nothing may ring, and afterwards both pictures have to move. */
+/** Something that happens every night. */
 const hiccup = (how: string, act: (stage: Stage) => unknown): Trial => ({
   watched: ['Nursery', 'Crib'],
   async run(stage) {
     const since = Date.now();
     await act(stage);
     await expectCalm(stage, 75, { how, since });
-    for (const name of ['Nursery', 'Crib'] as const) {
-      if (stage.moves(name)) continue;
-      await stage.report({ name: `${stage.name}: ${name} afterwards`, how: 'its picture is gone', verdict: 'BROKEN' });
-    }
   },
 });
 
@@ -44,6 +40,12 @@ export const nights: Trials = {
     async run(stage) {
       await paint(stage.films.Nursery, 'black');
       await expectCalm(stage, NIGHT_S, { how: 'truly black frames, 15 a second' });
+    },
+  },
+  'night-black-from-the-start': {
+    before: ({ films }) => paint(films.Nursery, 'black'),
+    async run(stage) {
+      await expectCalm(stage, NIGHT_S, { how: 'the picture is black from the first frame on' });
     },
   },
   'night-one-frame-a-second': {
@@ -78,7 +80,14 @@ export const nights: Trials = {
       await sleep(2);
       await stage.desktop.windowCard.getByRole('button', { name: 'Minimize' }).click();
       const how = "one tile's picture switched off, the Settings page shown, the window minimized";
-      await expectCalm(stage, NIGHT_S, { how });
+      await expectCalm(stage, NIGHT_S, { how, shown: [] });
+      await stage.desktop.windowCard.getByRole('button', { name: 'Restore' }).click();
+      await stage.page.locator('.desktop-sidebar-monitor').click();
+      await expectCalm(stage, 10, {
+        name: `${stage.name}, then seen again`,
+        how: 'the Monitor page',
+        shown: ['Playroom'],
+      });
     },
   },
   'night-renewals-and-quality': {

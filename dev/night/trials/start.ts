@@ -1,7 +1,7 @@
 // A picture that never came, or comes late.
 import { CAMERAS, inSeconds, type Stage, sleep } from '../stage';
 import { expectSilence, expectWaking } from '../verdicts';
-import { neverSendVideo, paint } from './film';
+import { neverSendVideo } from './film';
 import { loss, type Trials } from './trial';
 
 /** The parent taps "Watch", and perhaps no picture ever comes. */
@@ -61,16 +61,6 @@ export const startTrials: Trials = {
       await stage.cameras.Nursery.freeze(true);
       const name = 'comes-after-100s, then frozen';
       await expectWaking(stage, { name, how: 'the camera films no more frames', from: 'since' });
-    },
-  },
-  'comes-black': {
-    filming: ['Nursery'],
-    watched: [],
-    async run(stage) {
-      await paint(stage.films.Nursery, 'black');
-      watch(stage);
-      const how = 'the parent taps Watch, the picture is black from the first frame on';
-      await expectSilence(stage, { how, why: 'a dark room looks like that' });
     },
   },
 };
