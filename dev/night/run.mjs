@@ -6,8 +6,9 @@
 // It needs Linux and root: each trial has processes and a network of its own, where packets are really lost, and the
 // alarm is heard at a sound card of its own. Results and logs lie in dist/night.
 import { execFileSync, spawn } from 'node:child_process';
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { resolve } from 'node:path';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
 import { createBuilder } from 'vite';
 import { findChromium } from '../../scripts/setup.mjs';
 
@@ -59,11 +60,15 @@ function run(name) {
   // The shell takes the place of the first process, which has to collect those that lose their parents.
   const script = `"$@" >"${results}/${name}.log" 2>&1; true`;
   const test = [process.execPath, VITEST[0], 'run', ...VITEST.slice(1), '-t', `^${name}$`];
-  const child = spawn('unshare', [...own, 'sh', '-c', script, 'sh', ...test], { stdio: 'inherit' });
+  // What ends with its processes cannot clean up.
+  const TMPDIR = mkdtempSync(join(tmpdir(), 'n-'));
+  const env = { ...process.env, TMPDIR };
+  const child = spawn('unshare', [...own, 'sh', '-c', script, 'sh', ...test], { stdio: 'inherit', env });
   children.add(child);
   return new Promise((ended) => {
     child.on('exit', () => {
       children.delete(child);
+      rmSync(TMPDIR, { recursive: true, force: true });
       ended();
     });
   });
