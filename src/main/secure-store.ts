@@ -112,7 +112,11 @@ export class SecureStore {
       return true;
     } catch (error) {
       this.#log.warn(`The secure store is not saved yet: ${errorReason(error)}`);
-      this.#saveAgain = setTimeout(() => this.#write(), delayAfter(this.#failedSaves++, SAVE_AGAIN_MS)).unref();
+      const again = () => {
+        this.#failedSaves += 1; // only these count: several tokens come at once
+        this.#write();
+      };
+      this.#saveAgain = setTimeout(again, delayAfter(this.#failedSaves, SAVE_AGAIN_MS)).unref();
       return false;
     }
   }
