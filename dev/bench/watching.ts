@@ -17,7 +17,8 @@ import { playBareVideos } from './viewer-page';
 
 const COUNTS = [1, 4, 9];
 const ROUNDS = 3;
-const SETTLING_MS = 3_000;
+/** A connection takes more at its beginning than in the rest of the night. */
+const SETTLING_MS = 10_000;
 const SAMPLE_MS = 5_000;
 
 let world: World;
