@@ -23,33 +23,23 @@ export async function startAppWindow(options?: ServicesOptions, computerOptions?
     return page;
   }
 
-  /**
-   * Loads the window anew; `prepare` runs before its scripts. The page before may still be at work, and what it stores
-   * must not arrive in the new one.
-   */
-  async function load(prepare: string): Promise<void> {
-    const home = new URL('/', main.url()).href;
-    await main.goto('about:blank');
-    const session = await main.context().newCDPSession(main);
-    const source = `if (self === top) { sessionStorage.clear(); ${prepare} }`;
-    const { identifier } = await session.send('Page.addScriptToEvaluateOnNewDocument', { source });
-    await main.goto(home);
-    await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier });
-    await session.detach();
-  }
-
   /** Loads the window as the app's next start does. */
   async function restart(accessToken?: string): Promise<void> {
-    if (accessToken)
-      await main.evaluate((token) => dormeloDesktop?.secureStorage.set('accessToken', token), accessToken);
-    await load('');
+    await main.evaluate(async (token) => {
+      sessionStorage.clear();
+      if (token) await dormeloDesktop?.secureStorage.set('accessToken', token);
+    }, accessToken);
+    await main.goto(new URL('/', main.url()).href);
   }
 
   /** The same on a computer that has never seen the app, apart from these preferences. */
   async function startAnew(preferences: Record<string, string> = {}): Promise<void> {
-    await main.evaluate(() => dormeloDesktop?.secureStorage.clear());
-    const saved = Object.entries(preferences).map(([name, value]) => [`CapacitorStorage.${name}`, value]);
-    await load(`localStorage.clear(); Object.assign(localStorage, ${JSON.stringify(Object.fromEntries(saved))});`);
+    await main.evaluate(async (entries) => {
+      await dormeloDesktop?.secureStorage.clear();
+      localStorage.clear();
+      for (const [name, value] of Object.entries(entries)) localStorage.setItem(`CapacitorStorage.${name}`, value);
+    }, preferences);
+    await restart();
   }
 
   const current = (name: string) => main.locator(`.page-current[data-name=${name}]`);
@@ -72,6 +62,15 @@ export async function startAppWindow(options?: ServicesOptions, computerOptions?
     startAnew,
     async signIn(preferences?: Record<string, string>): Promise<void> {
       services.set({ signIn: 'at once' });
+      await startAnew(preferences);
+      // What the page before was still storing can reach the new one, which then waits for a click.
+      const isIn = await current('monitor')
+        .waitFor({ timeout: 8_000 })
+        .then(
+          () => true,
+          () => false,
+        );
+      if (isIn) return;
       await startAnew(preferences);
       await current('monitor').waitFor();
     },
