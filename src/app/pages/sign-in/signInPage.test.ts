@@ -66,7 +66,7 @@ function openPage({
       markBrowserOpened();
     },
   });
-  const userStore = reactive<{ currentPage: PageName | ''; getUserProfile(): Promise<null> }>({
+  const userStore = reactive<{ currentPage: PageName; getUserProfile(): Promise<null> }>({
     currentPage: 'login',
     getUserProfile: async () => null,
   });
@@ -89,13 +89,6 @@ function openPage({
 }
 
 const soon = () => vi.advanceTimersByTimeAsync(0);
-
-test('a first start opens the browser also when the page is ready before its name is known', async () => {
-  const { userStore } = openPage({ reason: 'startup' });
-  userStore.currentPage = '';
-  await soon();
-  expect(signIns).toHaveLength(1);
-});
 
 test.each([
   ['a first start', { reason: 'startup' }, 'spinner and cancel', 1],

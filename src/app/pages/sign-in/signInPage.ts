@@ -111,10 +111,8 @@ export function createSignInPage({
     const isUnwanted =
       (reason === 'startup' && (await hasPendingSignIn())) || (await waitForMaintenanceVerdict(maintenance));
     if (isGone || isCompleting()) return;
-    // Meanwhile the user may have gone to another page, or the stored session may be about to come back. At the window's
-    // start, this page can be ready before its name is known.
-    const isHere = shown.value || userStore.currentPage === '';
-    const isNeeded = isHere && !authStore.refreshPending && !authStore.hasSession();
+    // Meanwhile the user may have gone to another page, or the stored session may be about to come back.
+    const isNeeded = shown.value && !authStore.refreshPending && !authStore.hasSession();
     if (isUnwanted || !isNeeded) goIdle();
     else await signIn();
   }
