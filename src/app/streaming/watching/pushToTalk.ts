@@ -26,6 +26,7 @@ abstract class PushToTalk<Options extends TalkOptions> {
   #request: Promise<boolean> | undefined;
   /** The parent has asked for the microphone by a press of the button, which may be over. */
   #isWanted = false;
+  #isResting = false;
 
   constructor(options: Options) {
     this.options = options;
@@ -46,6 +47,19 @@ abstract class PushToTalk<Options extends TalkOptions> {
 
   /** The camera can be talked to from now on. */
   onConnect(): void {}
+
+  /** Nobody can press the button until `wake`. The browser works on the sound of an open microphone, muted or not. */
+  rest(): void {
+    this.#isResting = true;
+    this.stopTalking();
+    stopTracks(this.stream);
+  }
+
+  /** Opens the microphone again, so that the next press is heard from its first word. */
+  wake(): void {
+    this.#isResting = false;
+    if (this.stream) void this.requestMic();
+  }
 
   /** The camera is no longer watched. */
   dispose(): void {
@@ -80,6 +94,7 @@ abstract class PushToTalk<Options extends TalkOptions> {
       console.warn('The microphone could not be used:', error);
       if (this.#isWanted && !this.ended) this.options.onMicrophoneDenied();
       this.hold = undefined;
+      this.options.tile.hasMicrophone = false;
       return false;
     }
     if (this.ended) {
@@ -88,6 +103,7 @@ abstract class PushToTalk<Options extends TalkOptions> {
     }
     this.stream = stream;
     this.options.tile.hasMicrophone = true;
+    if (this.#isResting) this.rest();
     return true;
   }
 }
@@ -192,11 +208,15 @@ export class RelayTalk extends PushToTalk<RelayTalkOptions> {
     speaker?.dispose();
   }
 
+  override rest(): void {
+    super.rest();
+    this.#endCapture();
+  }
+
   override dispose(): void {
     this.closeSession();
     super.dispose();
-    this.#stopCapture?.();
-    this.#stopCapture = undefined;
+    this.#endCapture();
   }
 
   protected async useMicrophone(stream: MediaStream): Promise<void> {
@@ -205,9 +225,14 @@ export class RelayTalk extends PushToTalk<RelayTalkOptions> {
       isOn: () => this.options.tile.talking,
       onFrame: (frame) => this.#speaker?.sendFrame(frame),
     });
-    this.#stopCapture?.();
-    this.#stopCapture = this.ended ? undefined : stop;
+    this.#endCapture();
     if (this.ended) stop();
+    else this.#stopCapture = stop;
+  }
+
+  #endCapture(): void {
+    this.#stopCapture?.();
+    this.#stopCapture = undefined;
   }
 
   #createSpeaker(): RelaySpeaker {
