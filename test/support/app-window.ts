@@ -23,8 +23,14 @@ export async function startAppWindow(options?: ServicesOptions, computerOptions?
     return page;
   }
 
+  /** Shows a script's text in place of the page, which may still be at work: what it stores must not reach the next. */
+  async function leavePage(): Promise<void> {
+    await main.goto(await main.evaluate(() => document.scripts[0]?.src ?? location.href));
+  }
+
   /** Loads the window as the app's next start does. */
   async function restart(accessToken?: string): Promise<void> {
+    await leavePage();
     await main.evaluate(async (token) => {
       sessionStorage.clear();
       if (token) await dormeloDesktop?.secureStorage.set('accessToken', token);
@@ -34,6 +40,7 @@ export async function startAppWindow(options?: ServicesOptions, computerOptions?
 
   /** The same on a computer that has never seen the app, apart from these preferences. */
   async function startAnew(preferences: Record<string, string> = {}): Promise<void> {
+    await leavePage();
     await main.evaluate(async (entries) => {
       await dormeloDesktop?.secureStorage.clear();
       localStorage.clear();
@@ -62,15 +69,6 @@ export async function startAppWindow(options?: ServicesOptions, computerOptions?
     startAnew,
     async signIn(preferences?: Record<string, string>): Promise<void> {
       services.set({ signIn: 'at once' });
-      await startAnew(preferences);
-      // What the page before was still storing can reach the new one, which then waits for a click.
-      const isIn = await current('monitor')
-        .waitFor({ timeout: 8_000 })
-        .then(
-          () => true,
-          () => false,
-        );
-      if (isIn) return;
       await startAnew(preferences);
       await current('monitor').waitFor();
     },
