@@ -32,8 +32,10 @@ test('a hidden start shows the tray alone, until the window is wanted', () => {
   const { controller, windows } = start({}, true);
   expect(desktop.tooltip).toBe('Radadaz Ozoraro\nRelay service not running');
   expect(windows).toHaveLength(0);
+  expect(desktop.dock).toEqual(['hide']);
   controller.showWindow();
   expect(first().visible).toBe(true);
+  expect(desktop.dock).toEqual(['hide', 'show']);
   first().minimized = true;
   controller.showWindow();
   expect(windows).toHaveLength(1);

@@ -171,7 +171,8 @@ export class DesktopController {
     void this.#relayService.ensureRelayRunning();
     this.relay.start();
     this.refreshTray();
-    if (!hidden) this.showWindow();
+    if (hidden) this.desktopShell.app.dock?.hide();
+    else this.showWindow();
     void this.#legacyOffer.offerLegacyCleanup();
   }
 
