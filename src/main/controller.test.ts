@@ -155,15 +155,23 @@ test('the status reaches the tray, the popover and a page that listens', async (
   expect(desktop.tooltip).toContain('Relay service not running');
 });
 
-test('an action of the tray that fails says so', async () => {
-  const { relay } = start();
-  relay.emit('status', status());
-  relay.answers.pause = Object.assign(new Error('closed'), { code: 'gone', i18nKey: 'errors.disconnected' });
-  desktop.choose('Pause sharing');
-  await expect.poll(() => desktop.errors).toEqual(['The relay service closed the connection']);
-  expect(relay.calls).toEqual([['pause']]);
-  expect(desktop.lines).toContain('WARN [desktop] Tray action pause failed: gone');
-});
+test.each(['win32', 'darwin'])(
+  'on %s an action of the tray that fails says so, and waits for nobody',
+  async (platform) => {
+    const { relay } = start({ platform });
+    desktop.answerBox = () => new Promise(() => {});
+    relay.emit('status', status());
+    relay.answers.pause = Object.assign(new Error('closed'), { code: 'gone', i18nKey: 'errors.disconnected' });
+    desktop.menu = desktop.menu.filter(({ label }) => label === 'Pause sharing');
+    desktop.choose('Pause sharing');
+    await expect.poll(() => desktop.menu.length).toBeGreaterThan(1); // drawn anew
+    const window = platform === 'darwin' ? first() : undefined;
+    const detail = 'The relay service closed the connection';
+    expect(desktop.boxes).toEqual([{ type: 'error', message: 'Radadaz Ozoraro', detail, window }]);
+    expect(relay.calls).toEqual([['pause']]);
+    expect(desktop.lines).toContain('WARN [desktop] Tray action pause failed: gone');
+  },
+);
 
 test.each([
   [undefined, ['xx', 'es-MX', 'de'], 'es'],

@@ -1,4 +1,4 @@
-import type { BrowserWindow, Event, MenuItemConstructorOptions } from 'electron';
+import type { BrowserWindow, Event, MenuItemConstructorOptions, MessageBoxOptions } from 'electron';
 import type { StateStore } from '../service/state-store';
 import { invalidRequest } from '../shared/coded-error';
 import type { DesktopConfig } from '../shared/config';
@@ -320,9 +320,22 @@ export class DesktopController {
       await actions[action]();
     } catch (error) {
       this.#log.warn(`Tray action ${action} failed: ${errorReason(error)}`);
-      this.desktopShell.dialog.showErrorBox('Radadaz Ozoraro', dialogErrorText(error, this.i18n.t));
+      this.#showError(dialogErrorText(error, this.i18n.t));
     }
     this.refreshTray();
+  }
+
+  /**
+   * The shell's own error box would hold up this whole process until somebody closes it. A box that comes after bedtime,
+   * as for a sign-in that nobody finished, would keep a lost camera from connecting again.
+   */
+  #showError(detail: string): void {
+    const { dialog } = this.desktopShell;
+    const box: MessageBoxOptions = { type: 'error', message: 'Radadaz Ozoraro', detail };
+    // On macOS only one that belongs to a window holds up nothing, and it is seen only where that is.
+    const window = this.platform === 'darwin' ? this.window : undefined;
+    if (window) this.showWindow();
+    void (window ? dialog.showMessageBox(window, box) : dialog.showMessageBox(box));
   }
 
   // What the user has chosen

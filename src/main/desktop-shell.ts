@@ -14,7 +14,7 @@ export interface DesktopShell {
   Menu: Pick<typeof Electron.Menu, 'buildFromTemplate' | 'setApplicationMenu'>;
   nativeImage: Pick<typeof Electron.nativeImage, 'createFromBuffer'>;
   ipcMain: Pick<Electron.IpcMain, 'handle'>;
-  dialog: Pick<Electron.Dialog, 'showErrorBox' | 'showMessageBox'>;
+  dialog: Pick<Electron.Dialog, 'showMessageBox'>;
   screen: Pick<Electron.Screen, 'getDisplayNearestPoint'>;
   fs: Pick<typeof fs, 'existsSync'>;
   openExternal(url: string): Promise<void>;

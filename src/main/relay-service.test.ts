@@ -92,7 +92,7 @@ test('a failed installation changes nothing, and the caller hears of it', async 
   const refused = Object.assign(new Error('cancelled?'), { i18nKey: 'errors.serviceNotInstalled' });
   start({ isInstalled: () => false, install: () => Promise.reject(refused) });
   desktop.choose('Install the relay service…');
-  await expect.poll(() => desktop.errors).toHaveLength(1);
-  expect(desktop.errors[0]).toContain('was not installed');
+  await expect.poll(() => desktop.boxes).toHaveLength(1);
+  expect(desktop.boxes[0]?.detail).toContain('was not installed');
   expect(desktop.relay.life).toEqual(['start']);
 });

@@ -93,8 +93,8 @@ export function playDesktop(options: Partial<ControllerOptions> = {}) {
     opened: [] as string[],
     /** Programs that can't be opened, by the beginning of their address. */
     unopenable: 'none',
-    errors: [] as string[],
-    boxes: [] as MessageBoxOptions[],
+    /** With the window that a box belongs to. */
+    boxes: [] as (MessageBoxOptions & { window?: FakeWindow })[],
     /** The button that the next question gets. */
     answerBox: async (): Promise<number> => 0,
     loginItems: [] as object[],
@@ -171,9 +171,9 @@ export function playDesktop(options: Partial<ControllerOptions> = {}) {
     nativeImage: { createFromBuffer: () => ({}) },
     ipcMain: { handle: handlers.set.bind(handlers) },
     dialog: {
-      showErrorBox: (_title: string, text: string) => void desktop.errors.push(text),
-      async showMessageBox(box: MessageBoxOptions) {
-        desktop.boxes.push(box);
+      async showMessageBox(...values: [MessageBoxOptions] | [FakeWindow, MessageBoxOptions]) {
+        const [box, window] = values.toReversed() as [MessageBoxOptions, FakeWindow?];
+        desktop.boxes.push({ ...box, window });
         return { response: await desktop.answerBox() };
       },
     },
