@@ -38,6 +38,7 @@ beforeEach(() => {
   answer = () => ({});
   vi.spyOn(auth, 'refreshTheToken').mockImplementation(async () => {
     renewals += 1;
+    await new Promise((resolve) => setTimeout(resolve)); // the others ask meanwhile
     signIn(`new ${renewals}`, 300);
     return true;
   });
@@ -82,6 +83,14 @@ test('a token that the service refuses is renewed once, although it seems good',
   answer = () => ({ status: 401 });
   await expect(send()).rejects.toMatchObject({ status: 401 });
   expect([sent, renewals]).toEqual([['Bearer old', 'Bearer new 1', 'Bearer new 1'], 1]);
+});
+
+test('requests that are refused at the same time share the new token', async () => {
+  signIn('old', 300);
+  answer = (token) => (token === 'Bearer old' ? { status: 401 } : {});
+  const { first, send } = request();
+  const answers = await Promise.all([first, send(), send()]);
+  expect([answers.map(({ status }) => status), renewals]).toEqual([[200, 200, 200], 1]);
 });
 
 test('a refused request is not sent again for the next user', async () => {

@@ -13,6 +13,7 @@ const authorization = ({ headers }: InternalAxiosRequestConfig): string => Strin
 export function authorizeRequests(instance: AxiosInstance = httpClient, base = apiBase): void {
   const auth = useAuthStore();
   let refusedAt = Number.NEGATIVE_INFINITY;
+  let renewal: Promise<boolean> | undefined;
   /** Whether the user who made a request is still the one signed in. */
   const sessions = new WeakMap<object, () => boolean>();
 
@@ -33,9 +34,12 @@ export function authorizeRequests(instance: AxiosInstance = httpClient, base = a
     const isCurrent = sessions.get(error.config);
     if (!isCurrent?.()) throw error;
     if (authorization(error.config) === `Bearer ${auth.token}`) {
-      if (performance.now() - refusedAt < REFUSED_TOKEN_GAP_MS) throw error;
-      refusedAt = performance.now();
-      if (!(await auth.refreshTheToken()) || !isCurrent()) throw error;
+      if (performance.now() - refusedAt >= REFUSED_TOKEN_GAP_MS) {
+        refusedAt = performance.now();
+        renewal = auth.refreshTheToken();
+      }
+      await renewal; // a page asks for several things at once
+      if (authorization(error.config) === `Bearer ${auth.token}` || !isCurrent()) throw error;
     }
     return instance.request(error.config);
   });
