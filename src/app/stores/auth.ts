@@ -179,6 +179,9 @@ export const useAuthStore = defineStore('auth', {
         await logoutOnce({ byUser: true, keepPage: true });
         isCurrent = followSession();
       }
+      // First, since a session that can't be kept would end by itself in the night.
+      await storeToken('accessToken', access_token);
+      if (!isCurrent()) throw signedOutMeanwhile();
       if (!this.isAuthenticated()) this.usableSince = Date.now();
       this.token = access_token;
       this.user = user;
@@ -188,7 +191,6 @@ export const useAuthStore = defineStore('auth', {
       this._tellTelemetry();
 
       // Every write asks first whether the user has signed out meanwhile.
-      await storeToken('accessToken', access_token);
       if (id_token && isCurrent()) await storeToken('idToken', id_token).catch(() => {});
       if (refresh_token && isCurrent()) await this._keepRefreshToken(refresh_token, useBiometricCredential);
       if (!isCurrent()) throw signedOutMeanwhile();
