@@ -234,6 +234,18 @@ describe('keeps running', () => {
     await expect.poll(desktop.menu).not.toContainEqual(expect.stringContaining('Porch'));
   });
 
+  test('after an error in the main process that nobody has foreseen', async () => {
+    const fault = `process.on('SIGUSR2', () => { throw new Error('Unforeseen') })`;
+    const other = await startOther({
+      env: { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(fault)}` },
+    });
+    const page = await other.page(WINDOW);
+    await ready(page);
+    process.kill(other.pid, 'SIGUSR2');
+    await expect.poll(other.output).toContain('Error: Unforeseen');
+    expect(await page.evaluate(() => dormeloDesktop?.isFullScreen())).toBe(false);
+  });
+
   test('with damaged files, which it keeps', async () => {
     const folder = await temporaryFolder();
     const data = join(folder, 'Radadaz Ozoraro');
