@@ -15,7 +15,8 @@ beforeEach(() => services.reset());
 
 const dialog = () => app.main.locator('.dialog.modal-in');
 const closeDialog = () => dialog().getByText('OK', { exact: true }).click();
-const press = (name: string) => app.main.locator('.page-current').getByRole('button', { name, exact: true }).click();
+const press = (name: string, options?: { force: boolean }) =>
+  app.main.locator('.page-current').getByRole('button', { name, exact: true }).click(options);
 
 /** Goes to a page that no button leads to from here. */
 async function open(path: string, name: string): Promise<void> {
@@ -24,57 +25,99 @@ async function open(path: string, name: string): Promise<void> {
   await app.current(name).waitFor();
 }
 
-const ADVICE = 'Check your internet connection and try again.';
+async function openInvitation(email: string): Promise<void> {
+  const { inviteId, signed } = services.state.invite('a2', email);
+  await open(`/invite/${inviteId}?signed=${signed}`, 'invite');
+}
+
+interface Sending {
+  /** As the services' log names it; a '*' at the end stands for any text. */
+  call: string;
+  button: string;
+  /** Answers the question that the button asks. */
+  confirm?: () => Promise<void>;
+  /** What the user reads when the server says "Taken". */
+  refused?: string;
+}
+
+/** Whatever goes wrong, the user is told, and can try again. */
+async function sendInVain({ call, button, confirm, refused = 'Taken' }: Sending): Promise<void> {
+  const failures: [Parameters<Services['fail']>[1], string][] = [
+    [{ status: 400, body: { message: 'Taken' } }, refused],
+    [{ status: 400 }, 'Request failed with status code 400'],
+    [{ end: 'closed' }, 'Check your internet connection and try again.'],
+  ];
+  for (const [failure, text] of failures) {
+    services.fail(call, failure);
+    await press(button);
+    await confirm?.();
+    await dialog().getByText(text).waitFor();
+    await app.main.keyboard.press('Enter');
+    await dialog().waitFor({ state: 'detached' });
+  }
+}
+
+/** While the server is slow, a second press finds the button covered, by mouse as by keyboard. */
+async function sendOnce({ call, button, confirm }: Sending): Promise<void> {
+  const count = () => services.log.filter(({ name }) => name.startsWith(call.replace('*', ''))).length;
+  const before = count();
+  const progress = dialog().and(app.main.locator('.dialog-preloader'));
+  services.fail(call, { delay: 1_000 });
+  await press(button);
+  await confirm?.();
+  await app.main.keyboard.press('Enter');
+  await progress.waitFor();
+  await app.main.keyboard.press('Enter');
+  await press(button, { force: true });
+  await progress.waitFor({ state: 'detached' });
+  expect(count()).toBe(before + 1);
+}
+
+const EMAIL = 'somebody@example.org';
+const NEW_USER = ['Anna', 'Novak', 'Sleep-well-12', 'Sleep-well-12'];
 
 test.each([
-  ['POST /auth/register', '/register', 'register', 'Create account', 'Taken'],
-  ['PUT /account/a1/invite-user', '/invite/user', 'invite-user', 'Send invitation', 'Taken'],
-  ['POST /user/bug-report', '/bug-report', 'bug-report', 'Submit', 'Taken'],
-  ['POST /user/profile', '/profile', 'profile', 'Save', 'Request failed with status code 400'],
-])(
-  '%s: whatever goes wrong, the user is told, and nothing typed is lost',
-  async (call, path, name, button, refused) => {
-    await open(path, name);
+  ['register', '/register', [EMAIL, ...NEW_USER], { call: 'POST /auth/register', button: 'Create account' }],
+  ['invite', '', NEW_USER, { call: 'POST /invite/*', button: 'Create account' }],
+  ['invite-user', '/invite/user', [EMAIL], { call: 'PUT /account/a1/invite-user', button: 'Send invitation' }],
+  ['bug-report', '/bug-report', ['No sound', 'Since today'], { call: 'POST /user/bug-report', button: 'Submit' }],
+  [
+    'profile',
+    '/profile',
+    ['Anna', 'Novak'],
+    { call: 'POST /user/profile', button: 'Save', refused: 'Request failed with status code 400' },
+  ],
+] satisfies [string, string, string[], Sending][])(
+  '%s: whatever goes wrong, nothing typed is lost, and nothing is sent twice',
+  async (name, path, texts, sending) => {
+    if (path) await open(path, name);
+    else await openInvitation(EMAIL);
     if (name === 'profile') await press('Edit');
     const fields = app.current(name).locator(':is(input:not([type=file], [type=radio]), textarea):enabled');
-    const texts = (await fields.all()).map((_, index) =>
-      name === 'profile' ? `Anna${index}` : `Text-number-${index}`,
-    );
-    if (name !== 'profile') texts[0] = 'somebody@example.org';
-    if (name === 'register') texts[3] = texts[4] = 'Sleep-well-12';
-    for (const [index, field] of (await fields.all()).entries()) await field.fill(texts[index] ?? '');
-    if (name === 'register') {
+    for (const [index, text] of texts.entries()) await fields.nth(index).fill(text);
+    if (sending.button === 'Create account') {
       for (const document of ['Read the Terms of Service', 'Read the Privacy Policy']) {
         await app.main.getByText(document, { exact: true }).click();
         await app.main.locator('.legal-sheet.modal-in').getByText('Accept', { exact: true }).click();
         await app.main.locator('.legal-sheet.modal-in').waitFor({ state: 'detached' });
       }
     }
-    const failures: [Parameters<Services['fail']>[1], string][] = [
-      [{ status: 400, body: { message: 'Taken' } }, refused],
-      [{ status: 400 }, 'Request failed with status code 400'],
-      [{ end: 'closed' }, ADVICE],
-    ];
-    for (const [failure, text] of failures) {
-      services.fail(call, failure);
-      await press(button);
-      await dialog().getByText(text).waitFor();
-      await closeDialog();
-      await dialog().waitFor({ state: 'detached' });
-    }
+    await sendInVain(sending);
     expect(await Promise.all((await fields.all()).map((field) => field.inputValue()))).toEqual(texts);
-
-    // A second press finds the button covered, by mouse as by keyboard.
-    services.fail(call, { delay: 1_000 });
-    const before = app.calls(call).length;
-    await press(button);
-    await app.main.keyboard.press('Enter');
-    await dialog().and(app.main.locator('.dialog-preloader')).waitFor();
-    await app.main.keyboard.press('Enter');
-    await app.main.locator('.dialog-preloader').waitFor({ state: 'detached' });
-    expect(app.calls(call)).toHaveLength(before + 1);
+    await sendOnce(sending);
   },
 );
+
+test.each([
+  ['Accept Invite', 'You can now watch the cameras of this family.'],
+  ['Decline Invite', 'You declined the invitation.'],
+])('%s: whatever goes wrong, the answer can be given again, and counts once', async (button, text) => {
+  const sending = { call: 'PUT /invite/*', button };
+  await openInvitation('ann@example.org');
+  await sendInVain(sending);
+  await sendOnce(sending);
+  await dialog().getByText(text).waitFor();
+});
 
 test('registration knows addresses that are taken or wait for their mail', async () => {
   await open('/register', 'register');
@@ -100,9 +143,12 @@ test('registration knows addresses that are taken or wait for their mail', async
   expect(await message.textContent()).toBe('Email not verified');
 });
 
-test('an invitation without its signature leads back', async () => {
-  await open(`/invite/${services.state.invite('a2', 'ann@example.org').inviteId}`, 'invite');
-  await dialog().getByText('Invite not found.').waitFor();
+test.each([
+  ['', 'Invite not found.'],
+  ['?signed=wrong', 'This invitation does not exist or was withdrawn.'],
+])('an invitation that cannot be read, as with "%s", says why and leads back', async (query, text) => {
+  await open(`/invite/${services.state.invite('a2', 'ann@example.org').inviteId}${query}`, 'invite');
+  await dialog().getByText(text).waitFor();
   await closeDialog();
   await app.current('monitor').waitFor();
 });
@@ -138,25 +184,58 @@ test('a picture is cut out and saved; a late answer, or a file that is none, cha
   expect(avatar).toMatch(/^data:image\/png/);
 });
 
-test('a document that changes in mid-session closes the app until it is accepted, or the account deleted', async () => {
-  await app.current('profile').or(app.current('monitor')).waitFor();
+const deletion = { call: 'DELETE /user/account', button: 'Permanently delete account', confirm: closeDialog };
+const acknowledge = () => app.main.getByText('I understand that this action is permanent').click();
+
+async function deleteFromSettings(): Promise<void> {
+  await app.main.locator('.desktop-sidebar-settings').click();
+  await app.current('settings').getByText('Delete account').click();
+}
+
+/** A document that changes in mid-session closes the app until it is accepted, or the account deleted. */
+async function deleteFromGate(): Promise<void> {
   services.set({
     legal: { terms: 'required', privacy: 'accepted' },
     legalVersions: { ...services.switches.legalVersions, terms: '2027-01-01' },
   });
   await app.main.reload();
   await app.main.getByTestId('legal-gate-delete').click();
-  services.fail('DELETE /user/account', { status: 409, body: { message: 'Please cancel your plan first.' }, times: 1 });
-  const confirm = async () => {
-    await press('Permanently delete account');
-    await closeDialog();
-  };
-  await app.main.getByText('I understand that this action is permanent').click();
-  await confirm();
-  await dialog().getByText('Please cancel your plan first.').waitFor();
+}
+
+test.each([
+  ['settings', deleteFromSettings],
+  ['legal gate', deleteFromGate],
+])(
+  'from the %s the account is deleted once, whatever goes wrong before',
+  async (_name, openPage) => {
+    await app.signIn();
+    await openPage();
+    await acknowledge();
+    await sendInVain(deletion);
+    await sendOnce(deletion);
+    await app.main.getByText('Account deleted', { exact: true }).waitFor();
+    await expect.poll(app.stored).toEqual([]);
+  },
+  60_000,
+);
+
+test.each(['is on another page', 'gets no answer'])('who %s learns of the deletion, too', async (situation) => {
+  await app.signIn();
+  await deleteFromSettings();
+  await acknowledge();
+  const address = '**/user/account';
+  if (situation === 'gets no answer') {
+    await app.main.route(address, async (route) => {
+      await route.fetch();
+      await route.abort();
+    });
+  }
+  services.fail(deletion.call, { delay: 1_000 });
+  await press(deletion.button);
   await closeDialog();
-  await dialog().waitFor({ state: 'detached' });
-  await confirm();
-  await app.main.getByText('Account deleted', { exact: true }).waitFor();
-  await expect.poll(app.stored).toEqual([]);
+  if (situation === 'is on another page') await app.main.goBack();
+  await dialog().getByText('Account deleted', { exact: true }).waitFor();
+  await app.main.unroute(address);
+  await closeDialog();
+  await app.current('login').waitFor({ state: 'attached' });
 });

@@ -41,9 +41,11 @@ export const navigateBackOr = (path: string): void =>
 /** Shows the page before this one; that of the cameras when a reload has left none. */
 export const navigateBack = (): void => navigateBackOr('/cameras');
 
-/** The same once a page has done its work, unless the user has gone to another one meanwhile. */
-export const leavePage = (name: PageName): void => {
-  if (currentRoute()?.name === name) navigateBack();
+/** The same, or the given page, once a page has done its work, unless the user has gone to another one meanwhile. */
+export const leavePage = (name: PageName, path?: string): void => {
+  if (currentRoute()?.name !== name) return;
+  if (path) navigate(path);
+  else navigateBack();
 };
 
 /** Takes the pages before this one away, with all that they show. */
