@@ -95,6 +95,12 @@ test('another address than that of the chosen camera is checked without its iden
   expect(params('checkCamera')).toMatchObject([{ host: '10.0.0.9', port: '8080', deviceUrl: null, endpoint: null }]);
 });
 
+test('a camera that tells no endpoint can be chosen, too', () => {
+  const { flow } = start();
+  flow.choose({ ...hall, endpoint: undefined as unknown as string });
+  expect([flow.step, flow.host]).toEqual(['details', hall.host]);
+});
+
 test('a typed name outlives the way back, and not the choice of another camera', async () => {
   const { flow, params } = start();
   flow.choose(hall);

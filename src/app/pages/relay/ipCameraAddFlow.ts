@@ -45,9 +45,9 @@ export function cameraErrorMessage(code: FlowErrorCode | undefined, host: string
 
 const portOf = ({ port }: Partial<DiscoveredCamera>): string => String(port || DEFAULT_PORT);
 
-/** Each search finds a camera anew. */
+/** Each search finds a camera anew. Not all of them tell an endpoint. */
 const isSameDevice = (one: DiscoveredCamera, other?: DiscoveredCamera): boolean =>
-  one.endpoint === other?.endpoint && one.host === other.host && one.port === other.port;
+  one.host === other?.host && one.port === other.port && one.endpoint === other.endpoint;
 
 interface FlowOptions {
   camerasStore: Pick<CamerasStore, 'ipCameras' | 'ipCamerasKnown' | 'fetchRelayedCameras' | 'addIpCamera'>;
