@@ -1,4 +1,4 @@
-import { computed, onBeforeUnmount, shallowRef, watch } from 'vue';
+import { computed, onBeforeUnmount, shallowRef } from 'vue';
 import type { AppInfo } from '../../../shared/bridge';
 import { relayView } from '../../../shared/relay-view';
 import { translateDesktop } from '../../i18n/translateDesktop';
@@ -19,8 +19,11 @@ export function useLocalRelay() {
         ?.info()
         .catch(() => undefined)) ?? info.value;
   }
-  // The popover and the tray install and remove the service, too.
-  watch(() => Boolean(store.localRelay), readInfo, { immediate: true });
+  void readInfo();
+  // The popover and the tray install and remove the service, too. Of a removed one we hear twice: when it ends, and
+  // when it is gone.
+  const stop = getDesktopBridge()?.relay.onStatus(readInfo);
+  onBeforeUnmount(() => stop?.());
   onBeforeUnmount(store.watchLocalRelay());
 
   const view = computed(() =>
