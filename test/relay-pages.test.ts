@@ -131,6 +131,9 @@ test('a camera of the account is not offered again, and one can be typed in', as
   await button('Test connection').click();
   await text('Connected to Example C200').waitFor();
   expect(callsOf('checkCamera').at(-1)?.params).toMatchObject({ deviceUrl: null, endpoint: null });
+  await app.main.getByLabel('Camera name').fill('192.168.1.21');
+  await text('Camera names must contain letters').waitFor();
+  await app.main.getByLabel('Camera name').fill('Example C200');
   await button('Save camera').click();
   await app.current('cameras').waitFor();
   await text('Example C200').waitFor();
