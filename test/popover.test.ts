@@ -286,8 +286,9 @@ test('a failure stays to be read until the next news', async () => {
     await page.evaluate((message) => {
       host.failure = message;
     }, failure);
-    await page.click('#sign-out');
+    await page.click('#sharing');
     await page.locator('.error', { hasText: text }).waitFor();
+    expect(await page.isChecked('#sharing')).toBe(true); // it is still shared
   }
   expect(await page.locator('.error').count()).toBe(2);
   await push(sharing);

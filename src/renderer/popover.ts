@@ -20,9 +20,9 @@ function startPopover(root: HTMLElement, bridge: DesktopBridge): { draw: () => v
   };
   let fittedHeight = 0;
 
-  function draw(): void {
+  function draw(failures: Node[] = []): void {
     const focused = document.activeElement?.id;
-    root.replaceChildren(...popoverContent(state, translator, act));
+    root.replaceChildren(...popoverContent(state, translator, act), ...failures);
     if (focused) document.getElementById(focused)?.focus();
     shortenOverflowingButtons(root);
     fitWindow();
@@ -57,8 +57,8 @@ function startPopover(root: HTMLElement, bridge: DesktopBridge): { draw: () => v
       await readInfo();
     } catch (error) {
       const text = (error as Partial<Error> | undefined)?.message || translator.t('common.didNotWork');
-      root.append(element('p', { className: 'error' }, text));
-      fitWindow();
+      // Drawn anew, or a switch would go on to show what has failed.
+      draw([...root.querySelectorAll('.error'), element('p', { className: 'error' }, text)]);
       return;
     }
     draw();
@@ -74,7 +74,7 @@ function startPopover(root: HTMLElement, bridge: DesktopBridge): { draw: () => v
   }
 
   /** What the user chose elsewhere, as in the tray's menu, comes without news of its own. */
-  const drawAnew = () => void readInfo().then(draw);
+  const drawAnew = () => void readInfo().then(() => draw());
 
   async function load(): Promise<void> {
     await readInfo();
@@ -86,7 +86,7 @@ function startPopover(root: HTMLElement, bridge: DesktopBridge): { draw: () => v
   }
 
   bridge.onShown?.(drawAnew);
-  bridge.onLanguage?.(({ language }) => void setLanguage(language).then(draw));
+  bridge.onLanguage?.(({ language }) => void setLanguage(language).then(() => draw()));
   void load();
   return { draw, act };
 }
