@@ -9,6 +9,9 @@ import type { ScreenState } from './darkScreen';
 
 /** The mode under which this computer registers; the same mode of others is no viewer's. */
 const MODE = 'baby';
+/** A device can be gone for a moment, as when the computer wakes up. The viewers notice later than that. */
+const CAPTURE_PATIENCE_MS = 30_000;
+const CAPTURE_RETRY_MS = 2_000;
 const SIGNALS: Signal['type'][] = ['offer', 'answer', 'candidate', 'renegotiate', 'transceiverRequest'];
 
 /** What the page draws of camera mode, as it is while no camera runs. */
@@ -98,8 +101,8 @@ export class CameraRun {
     view.isLoading = true;
     view.isStreaming = true;
     this.#screen = this.#platform.createScreen({
-      // A video that is off is as black as a dark room.
-      video: () => (view.isVideoEnabled ? video() : undefined),
+      // A video that is off, or whose device is gone, is as black as a dark room.
+      video: () => (view.isVideoEnabled && isLive(this.#localStream) ? video() : undefined),
       onChange: (state) => this.#onScreenChange(state),
     });
     await this.#startBabyCam();
@@ -172,7 +175,7 @@ export class CameraRun {
     this.#showPreview();
   }
 
-  async #renewCapture(): Promise<void> {
+  async #renewCapture(until = performance.now() + CAPTURE_PATIENCE_MS): Promise<void> {
     const renewal = {};
     this.#renewal = renewal;
     try {
@@ -187,7 +190,12 @@ export class CameraRun {
       stopTracks(old);
     } catch (error) {
       console.warn('Error toggling camera:', error);
-      if (this.#ended || isLive(this.#localStream)) return;
+      const isNeeded = () => !this.#ended && this.#renewal === renewal && !isLive(this.#localStream);
+      if (!isNeeded()) return;
+      if (performance.now() < until) {
+        setTimeout(() => isNeeded() && void this.#renewCapture(until), CAPTURE_RETRY_MS);
+        return;
+      }
       await this.stopStream({ snapshot: false, reason: 'failed' });
       this.#platform.showCameraFailure({ kind: 'no-capture' });
     }
