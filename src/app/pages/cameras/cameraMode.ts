@@ -43,11 +43,11 @@ export function useCameraMode(video: () => HTMLVideoElement | undefined) {
   }
 
   /** Ends the camera without a trace of it in the lists. */
-  const endStream = async (reason: 'signed_out' | 'stopped'): Promise<void> => {
-    await run?.stopStream({ snapshot: false, reason });
-    Object.assign(view, idleCamera());
+  const endStream = (reason: 'signed_out' | 'stopped'): void => {
+    if (view.showStartButton) Object.assign(view, idleCamera());
+    else void run?.stopStream({ snapshot: false, reason });
   };
-  onBeforeUnmount(() => void endStream('stopped'));
+  onBeforeUnmount(() => endStream('stopped'));
 
   return {
     view,
