@@ -13,7 +13,7 @@ const documents = [
   { id: 'privacy', version: '5' },
 ];
 let status: Answer | undefined;
-let accept: (document: string) => Answer;
+let accept: (document: string) => Answer | Promise<Answer>;
 let requests: string[];
 
 beforeEach(() => {
@@ -117,6 +117,19 @@ test('notices go at once, whether or not that can be recorded', async () => {
   expect(store.notices).toEqual([]);
   await dismissal;
   expect(requests).toEqual([CHECK, ACCEPT, ACCEPT]);
+});
+
+test('a status from before does not bring back a notice that was put away', async () => {
+  const store = useLegalStore();
+  status = { data: { documents, notices: ['privacy'] } };
+  await store.check('token');
+  accept = async () => {
+    await store.check('token', { force: true });
+    expect(store.notices).toEqual(['privacy']);
+    return {};
+  };
+  await store.dismissNotices('token');
+  expect(store.notices).toEqual([]);
 });
 
 test('a text is fetched once, also under the version that "current" stood for', async () => {

@@ -112,14 +112,19 @@ export const useLegalStore = defineStore('legal', {
 
     /** Hides the notices at once; what can't be recorded comes back with the next check. */
     async dismissNotices(token: string): Promise<void> {
+      const isCurrent = followStore();
       const dismissed = this.noticeDocuments;
       this.notices = [];
       await Promise.all(
-        dismissed.map((document) =>
-          recordAcceptance(token, document).catch((error: unknown) =>
-            console.warn('Legal notice dismissal not recorded:', describeFailure(error)),
-          ),
-        ),
+        dismissed.map(async (document) => {
+          try {
+            await recordAcceptance(token, document);
+            // A status from before may have brought it back meanwhile.
+            if (isCurrent()) this.notices = this.notices.filter((id) => id !== document.id);
+          } catch (error) {
+            console.warn('Legal notice dismissal not recorded:', describeFailure(error));
+          }
+        }),
       );
     },
   },
