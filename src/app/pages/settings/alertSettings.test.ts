@@ -83,6 +83,14 @@ test('a refused choice goes back to what the server has', async () => {
   expect([errors, shown()]).toEqual([1, ['cry', true]]);
 });
 
+test('a saved choice stays, also when the answer does not repeat it', async () => {
+  await load([{ camera: 'c1', cry: 'normal', noise: 'off' }]);
+  const saved = alerts.setSoundMode('c1', 'any');
+  await (await next()).answer({ status: 204, data: '' });
+  await saved;
+  expect([errors, shown()]).toEqual([0, ['any', false]]);
+});
+
 test('a pause ends by itself', async () => {
   await load([]);
   const snoozed = alerts.snooze('c1');

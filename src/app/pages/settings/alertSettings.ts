@@ -71,7 +71,7 @@ export function useAlertSettings({ getToken, onError, getLocale }: AlertSettings
     let hasFailed = false;
     for (let next = choices.get(camera); next; next = choices.get(camera)) {
       try {
-        merge(camera, await updateAlertSetting(getToken() ?? '', { camera, ...next }));
+        merge(camera, { ...next, ...(await updateAlertSetting(getToken() ?? '', { camera, ...next })) });
         hasFailed = false;
       } catch (error) {
         console.warn('Failed to save the alert settings:', describeFailure(error));
