@@ -30,7 +30,7 @@ async function languagesOf(page: Page): Promise<string[]> {
 const row = (id: string) => app.main.locator(`.page-current #${id}`);
 const dialog = () => app.main.locator('.dialog.modal-in');
 
-test('plan, people and payments; all who could not be removed are back in the list', async () => {
+test('plan, people and payments; all who could not be removed are back in the list, and so is a family', async () => {
   services.state.invite('a1', 'grandma@example.org');
   services.state.invite('a1', 'grandpa@example.org');
   await openSettings();
@@ -49,6 +49,15 @@ test('plan, people and payments; all who could not be removed are back in the li
     await dialog().getByText('OK', { exact: true }).click();
   }
   await expect.poll(people).toEqual(before);
+
+  services.fail('DELETE /account/*', { status: 500, delay: 2_000 });
+  await row('shared-account-0').getByRole('button').first().click();
+  await row('shared-account-0').getByRole('button', { name: 'Leave family' }).click();
+  await dialog().getByText('OK', { exact: true }).click();
+  await row('shared-account-0').waitFor({ state: 'detached' });
+  await dialog().getByText('Error removing shared account').waitFor();
+  await dialog().getByText('OK', { exact: true }).click();
+  await row('shared-account-0').waitFor();
 
   await row('account-plan').getByRole('button').first().click();
   await row('account-plan').getByRole('button', { name: 'View payment history' }).click();
