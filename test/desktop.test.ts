@@ -36,6 +36,9 @@ async function temporaryFolder(): Promise<string> {
   return folder;
 }
 
+/** For the environment: a script that runs in the main process ahead of the app. */
+const runAhead = (script: string) => ({ NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(script)}` });
+
 /** Waits until the window's page has told the main process that it listens. */
 async function ready(page: Page): Promise<void> {
   await page.waitForSelector('.sign-in-shield');
@@ -200,6 +203,15 @@ test('an automated run opens nothing outside, and leaves the settings of the com
   expect(await other.panel.getByText('Opened outside').count()).toBe(0);
 });
 
+test.each([
+  { how: 'as an installed app', env: {}, openAtLogin: true },
+  { how: 'from its sources', env: runAhead('process.defaultApp = true'), openAtLogin: false },
+])('first started $how, it opens at login: $openAtLogin', async ({ env, openAtLogin }) => {
+  const page = await (await startOther({ env })).page(WINDOW);
+  await ready(page);
+  expect(await page.evaluate(() => dormeloDesktop?.info())).toMatchObject({ openAtLogin });
+});
+
 describe('keeps running', () => {
   test('when its pages crash', async () => {
     const starts = () => world.services.log.filter(({ name }) => name === 'GET /app/config').length;
@@ -235,10 +247,8 @@ describe('keeps running', () => {
   });
 
   test('after an error in the main process that nobody has foreseen', async () => {
-    const fault = `process.on('SIGUSR2', () => { throw new Error('Unforeseen') })`;
-    const other = await startOther({
-      env: { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(fault)}` },
-    });
+    const env = runAhead("process.on('SIGUSR2', () => { throw new Error('Unforeseen') })");
+    const other = await startOther({ env });
     const page = await other.page(WINDOW);
     await ready(page);
     process.kill(other.pid, 'SIGUSR2');

@@ -84,7 +84,8 @@ async function start(): Promise<void> {
 
   const controller = createController();
   if (externalLog) Object.assign(globalThis, { __dmController: controller });
-  else controller.applyLoginItemDefault();
+  // Started from its sources, the app would put Electron's bare program in the place of the installed app.
+  else if (!process.defaultApp) controller.applyLoginItemDefault();
   await controller.loadLanguage();
   const atLogin = process.argv.includes('--hidden') || app.getLoginItemSettings().wasOpenedAtLogin;
   controller.start({ hidden: atLogin && !startedAgain });
