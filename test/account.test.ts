@@ -158,7 +158,7 @@ test('a picture is cut out and saved; a late answer, or a file that is none, cha
   await open('/profile', 'profile');
   await press('Edit');
   await app.main.getByLabel('First name').fill('Anna');
-  const chooser = app.main.locator('.file-choice input');
+  const chooser = app.main.locator('.file-upload-wrapper input');
   await chooser.setInputFiles('src/main/assets/tray-green.png');
   const canvas = app.main.locator('.crop-canvas');
   const draw = () => canvas.evaluate((element) => (element as HTMLCanvasElement).toDataURL());
