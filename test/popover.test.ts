@@ -279,6 +279,7 @@ test('it reads its settings anew with each status and whenever it is shown, and 
 
 test('a failure stays to be read until the next news', async () => {
   await open(sharing);
+  await page.setViewportSize({ width: 340, height: 300 }); // as on a low screen
   for (const [failure, text] of [
     ['The relay service is not running', 'The relay service is not running'],
     ['', 'That did not work'],
@@ -289,6 +290,7 @@ test('a failure stays to be read until the next news', async () => {
     await page.click('#sharing');
     await page.locator('.error', { hasText: text }).waitFor();
     expect(await page.isChecked('#sharing')).toBe(true); // it is still shared
+    expect((await page.locator('.error').last().boundingBox())?.y).toBeLessThan(290);
   }
   expect(await page.locator('.error').count()).toBe(2);
   await push(sharing);

@@ -57,8 +57,10 @@ function startPopover(root: HTMLElement, bridge: DesktopBridge): { draw: () => v
       await readInfo();
     } catch (error) {
       const text = (error as Partial<Error> | undefined)?.message || translator.t('common.didNotWork');
+      const failure = element('p', { className: 'error' }, text);
       // Drawn anew, or a switch would go on to show what has failed.
-      draw([...root.querySelectorAll('.error'), element('p', { className: 'error' }, text)]);
+      draw([...root.querySelectorAll('.error'), failure]);
+      failure.scrollIntoView({ block: 'nearest' }); // with many cameras the window scrolls
       return;
     }
     draw();
