@@ -38,8 +38,8 @@ test('two clicks sign out once, in time although the provider never answers', as
   for (const name of [LOGOUT, REVOKE]) services.fail(name, { end: 'silent' });
   const start = Date.now();
   await app.main.locator('.desktop-sidebar-footer .button').dblclick();
-  await expect.poll(app.stored, { timeout: 30_000 }).toEqual([]);
-  await app.current('login').waitFor();
+  await expect.poll(app.stored).toEqual([]); // a window that closes now stays signed out
+  await app.current('login').waitFor({ timeout: 30_000 });
   expect(Date.now() - start).toBeLessThan(30_000);
   await app.computer.page(SIGN_IN_PAGE);
   expect([await app.stored(), app.calls(LOGOUT).length, app.calls(REVOKE).length]).toEqual([[], 1, 1]);

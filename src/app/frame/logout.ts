@@ -29,13 +29,14 @@ export async function performLogout(
   biometricAuth.setJustLoggedOut(true);
 
   await logoutStep('emit', () => void f7.emit('logout', { byUser }));
-  await logoutStep('keycloak', () => auth.endKeycloakSession());
   let advice: string | undefined;
   await logoutStep('tokens', async () => {
     advice = await clearStoredTokens();
   });
   // The relay service must not go on sharing this user's cameras.
   await logoutStep('relay', () => getDesktopBridge()?.relay.call('signOut'));
+  // After what counts on this computer: the window may be closed while a provider keeps silent.
+  await logoutStep('keycloak', () => auth.endKeycloakSession());
   await logoutStep('websocket', () => {
     websocket.disconnect();
     websocket.$reset();

@@ -232,7 +232,7 @@ test('while a sign-out waits for the provider, no new token is asked for, and a 
   providerEnds = () => provider.ended;
   const logout = auth.logout();
   await vi.advanceTimersByTimeAsync(100);
-  expect(await auth.refreshTheToken()).toBe(false);
+  expect([await auth.refreshTheToken(), stored]).toEqual([false, {}]);
   await beginSignIn();
   const signIn = auth.handleAuthCallback(CALLBACK);
   await vi.advanceTimersByTimeAsync(100);
