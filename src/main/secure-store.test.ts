@@ -84,6 +84,13 @@ it('moves a damaged file aside', () => {
   expect(readFileSync(join(dirname(file), name), 'utf8')).toBe('{"accessToken":"dGV');
 });
 
+it('keeps no copy of a damaged file that is to be emptied', async () => {
+  damage('{"accessToken":"dGV');
+  await store.clear();
+  expect(readdirSync(dirname(file))).toEqual(['secure-store.json']);
+  expect(readFileSync(file, 'utf8')).toBe('{}');
+});
+
 it('never replaces a file that it cannot read at the moment, and saves what is new later', () => {
   vi.useFakeTimers();
   mkdirSync(file, { recursive: true }); // fails to be read for everyone, root too

@@ -70,6 +70,11 @@ export class SecureStore {
 
   /** Fails only when something is still on the disk. */
   clear(): Promise<void> {
+    try {
+      rmSync(this.file, { force: true }); // also what can't be parsed, of which a read would keep a copy
+    } catch {
+      // It is tried again below.
+    }
     return this.#forget([...this.#changes.keys(), ...Object.keys(this.#readable())]);
   }
 
