@@ -32,12 +32,21 @@ export interface LegalText {
   version?: string;
 }
 
-export const fetchLegalStatus = (token: string) => callApi<LegalStatus>('GET', '/legal/status', { token });
-
 export const postLegalAcceptance = (token: string, document: string, version: string) =>
   callApi('POST', '/legal/accept', { token, data: { document, version, client: legalClientTag() } });
 
 const texts = new Map<string, LegalText>();
+
+export async function fetchLegalStatus(token: string): Promise<LegalStatus> {
+  const status = await callApi<LegalStatus>('GET', '/legal/status', { token });
+  // In a window that stays open for weeks, the text known as "current" may be that of an earlier version.
+  for (const { id, version } of status.documents ?? []) {
+    for (const [key, text] of texts) {
+      if (key.startsWith(`${id}|current|`) && text.version !== version) texts.delete(key);
+    }
+  }
+  return status;
+}
 
 /** The version may be "current". Each text is fetched once. */
 export async function fetchLegalDocument(id: string, version: string, language: string): Promise<LegalText> {
@@ -46,7 +55,7 @@ export async function fetchLegalDocument(id: string, version: string, language: 
   if (known) return known;
   const url = apiBase + apiPath`/legal/documents/${id}/${version}`;
   const { data } = await httpClient.get<LegalText>(url, { params: { lang: language } });
-  texts.set(keyOf(version), data);
   if (version === 'current' && data.version) texts.set(keyOf(data.version), data);
+  texts.set(keyOf(version), data);
   return data;
 }

@@ -132,8 +132,16 @@ test('a status from before does not bring back a notice that was put away', asyn
   expect(store.notices).toEqual([]);
 });
 
-test('a text is fetched once, also under the version that "current" stood for', async () => {
+test('a text is fetched once, also under the version that "current" stood for, until another one is in force', async () => {
+  const current = 'GET /legal/documents/terms/current?lang=en';
   for (const version of ['current', 'current', '7']) await fetchLegalDocument('terms', version, 'en');
   await fetchLegalDocument('terms', '7/8', 'de');
-  expect(requests).toEqual(['GET /legal/documents/terms/current?lang=en', 'GET /legal/documents/terms/7%2F8?lang=de']);
+  expect(requests).toEqual([current, 'GET /legal/documents/terms/7%2F8?lang=de']);
+
+  for (const version of ['7', '8']) {
+    status = { data: { documents: [{ id: 'terms', version }] } };
+    await useLegalStore().check('token', { force: true });
+    await fetchLegalDocument('terms', 'current', 'en');
+  }
+  expect(requests.slice(2)).toEqual([CHECK, CHECK, current]);
 });
