@@ -259,6 +259,7 @@ export const useAuthStore = defineStore('auth', {
         if (!isCurrent()) return false;
         // Before anything else, since the one that was sent may be used up.
         if (tokens.refresh_token) await this._keepRefreshToken(tokens.refresh_token);
+        if (!isCurrent()) return false;
         return await this.setSession(tokens);
       } catch (error) {
         if (!isCurrent()) return false;
