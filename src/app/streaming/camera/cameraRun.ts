@@ -9,9 +9,12 @@ import type { ScreenState } from './darkScreen';
 
 /** The mode under which this computer registers; the same mode of others is no viewer's. */
 const MODE = 'baby';
-/** A device can be gone for a moment, as when the computer wakes up. The viewers notice later than that. */
-const CAPTURE_PATIENCE_MS = 30_000;
 const CAPTURE_RETRY_MS = 2_000;
+/**
+ * A device can be gone for a moment, as when the computer wakes up. The viewers notice later than that. Counted, not
+ * timed: the computer may have slept since the device went.
+ */
+const CAPTURE_RETRIES = 15;
 const SIGNALS: Signal['type'][] = ['offer', 'answer', 'candidate', 'renegotiate', 'transceiverRequest'];
 
 /** What the page draws of camera mode, as it is while no camera runs. */
@@ -175,7 +178,7 @@ export class CameraRun {
     this.#showPreview();
   }
 
-  async #renewCapture(until = performance.now() + CAPTURE_PATIENCE_MS): Promise<void> {
+  async #renewCapture(retries = CAPTURE_RETRIES): Promise<void> {
     const renewal = {};
     this.#renewal = renewal;
     try {
@@ -192,8 +195,8 @@ export class CameraRun {
       console.warn('Error toggling camera:', error);
       const isNeeded = () => !this.#ended && this.#renewal === renewal && !isLive(this.#localStream);
       if (!isNeeded()) return;
-      if (performance.now() < until) {
-        setTimeout(() => isNeeded() && void this.#renewCapture(until), CAPTURE_RETRY_MS);
+      if (retries > 0) {
+        setTimeout(() => isNeeded() && void this.#renewCapture(retries - 1), CAPTURE_RETRY_MS);
         return;
       }
       await this.stopStream({ snapshot: false, reason: 'failed' });
