@@ -211,6 +211,23 @@ test.each([
   await app.current('settings').waitFor();
 });
 
+test('the tutorial frames a picture, also when the window has changed its size', async () => {
+  const camera = await services.startCamera({ camera: NURSERY });
+  onTestFinished(() => camera.close());
+  await app.signIn({ onboarding_live_tile_seen: 'false' });
+  await parentAt(app.main).watch('Nursery');
+  const expectFrame = () =>
+    expect
+      .poll(async () => {
+        const [picture, frame] = [await box('.video-container'), await box('.coachmark-cutout')];
+        return [picture.top - frame.top, frame.bottom - picture.bottom].map(Math.round);
+      })
+      .toEqual([6, 6]);
+  await expectFrame();
+  await app.main.setViewportSize({ width: 1500, height: 950 });
+  await expectFrame();
+});
+
 test('nothing floats over the pictures', async () => {
   services.set({
     legal: { terms: 'accepted', privacy: 'notice' },
