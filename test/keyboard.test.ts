@@ -50,6 +50,21 @@ test('what lies over the page keeps the keyboard, and gives it back', async () =
   expect(await focusIsIn('.desktop-sidebar-how-it-works')).toBe(true);
 });
 
+test('what the keyboard comes to does not stay below the bar', async () => {
+  await restart();
+  await openPage('settings');
+  const bar = await page.locator('#main-navbar').boundingBox();
+  const options = page.getByRole('button', { name: 'Options for Premium' });
+  const top = await options.evaluate((button) => {
+    const content = button.closest('.page-content') as HTMLElement;
+    content.style.height = '400px'; // as in a low window
+    content.scrollTop += button.getBoundingClientRect().top;
+    button.focus();
+    return button.getBoundingClientRect().top;
+  });
+  expect(top).toBeGreaterThanOrEqual(bar?.height ?? Number.NaN);
+});
+
 test.each([
   ['Crib', CRIB],
   ['Nursery', NURSERY],
