@@ -60,3 +60,17 @@ test.each([
   await windowCard.getByRole('button', { name: 'Leave full screen' }).click();
   await expect.poll(shown).toBe(240);
 });
+
+test('a menu that was open when the window grew leaves the page free', async () => {
+  const { main } = app;
+  await main.setViewportSize({ width: 800, height: 400 });
+  await app.signIn();
+  await main.locator('.navbar-menu-btn').click();
+  await main.locator('.desktop-sidebar.panel-in').waitFor();
+  await main.setViewportSize({ width: 1000, height: 400 });
+  await main.locator('.desktop-sidebar.panel-in-breakpoint').waitFor();
+  const content = main.locator('.page-current .page-content');
+  await content.hover();
+  await main.mouse.wheel(0, 100);
+  await expect.poll(() => content.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(0);
+});
