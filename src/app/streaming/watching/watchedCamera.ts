@@ -122,7 +122,7 @@ export class WatchedCamera {
 
   /** Whether new pictures of the child come. */
   get isMoving(): boolean {
-    return this.#motion.isMoving;
+    return this.#connections.isConnected && this.#motion.isMoving;
   }
 
   /** The connection whose picture shows. A switched camera leaves its last video behind, which does not count. */
@@ -319,7 +319,7 @@ export class WatchedCamera {
     this.#remoteStopTimer = setTimeout(() => {
       this.#remoteStopTimer = undefined;
       if (this.#connections.isServed) return;
-      if (this.#connections.isConnected && this.#motion.isMoving) {
+      if (this.isMoving) {
         this.#onGone();
         return;
       }
