@@ -316,6 +316,36 @@ test('behind a minimized window the microphone is closed, also one that comes la
   expect([tile(world)?.hasMicrophone, world.notices]).toEqual([false, []]);
 });
 
+test('a silent microphone is sent for its first second only, also one that takes the place of another', async () => {
+  const world = startWatching();
+  onTestFinished(() => {
+    isWindowShown.value = true;
+    world.monitor.dispose();
+  });
+  await watch(world);
+  join(world);
+  await pass();
+  let sent = { encodings: [{ active: true }] };
+  const sender = {
+    track: { kind: 'audio' },
+    getParameters: () => structuredClone(sent),
+    async setParameters(parameters: typeof sent) {
+      sent = parameters;
+    },
+  };
+  Object.assign(world.peer().connection, { getSenders: () => [sender] });
+  world.peer().connect();
+  const isSentAfter = async (ms: number) => {
+    await pass(ms);
+    return sent.encodings[0]?.active;
+  };
+  expect([await isSentAfter(900), await isSentAfter(200)]).toEqual([true, false]);
+  isWindowShown.value = false;
+  expect(await isSentAfter(60_000)).toBe(false);
+  isWindowShown.value = true;
+  expect([await isSentAfter(900), await isSentAfter(200)]).toEqual([true, false]);
+});
+
 test('a refused microphone is no news until the parent wants to talk', async () => {
   const world = startWatching();
   world.microphone = async () => Promise.reject(new Error('Permission denied'));

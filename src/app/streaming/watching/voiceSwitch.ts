@@ -21,6 +21,7 @@ export class VoiceSwitch {
   /** The connection, or its microphone, has just come. */
   restart(): void {
     this.#isNew = true;
+    void this.update(); // a microphone that takes the place of another finds the sound switched off
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => {
       this.#isNew = false;
