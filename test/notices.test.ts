@@ -243,6 +243,17 @@ test('nothing floats over the pictures', async () => {
   await expect.poll(() => notices.count()).toBe(0);
 });
 
+test('a legal text that is pulled up ends below the strip', async () => {
+  services.set({ plan: free });
+  await app.signIn();
+  await app.main.locator('.promo-banner').waitFor();
+  await app.main.locator('.desktop-sidebar-legal').click();
+  await app.current('legal').locator('.item-link').first().click();
+  await app.main.locator('.legal-sheet.modal-in').waitFor();
+  const sheet = await box('.legal-sheet.modal-in');
+  expect(sheet.bottom - sheet.top).toBeLessThanOrEqual(800 - (await box('.promo-banner')).bottom);
+});
+
 test('a guest of a paying family sees no strip', async () => {
   services.set({ plan: { ...free, isGuest: true } });
   await app.signIn();
