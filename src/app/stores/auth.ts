@@ -271,11 +271,8 @@ export const useAuthStore = defineStore('auth', {
     },
 
     async endKeycloakSession(): Promise<void> {
-      const { refreshToken } = this;
-      const [idToken, keepsCredential] = await Promise.all([
-        this.idToken ?? readSecureValue('idToken'),
-        biometricAuth.hasSavedCredentials(),
-      ]);
+      const { idToken, refreshToken } = this; // the stored ones may be gone by now
+      const keepsCredential = await biometricAuth.hasSavedCredentials();
       await Promise.allSettled([
         endIdentitySession(idToken),
         keepsCredential ? undefined : revokeRefreshToken(refreshToken),
