@@ -136,14 +136,14 @@ test('new connections count as reconnects, and their counters start anew', () =>
 });
 
 test.each([
-  [10, 100],
-  [11, 200],
-])('the tenth percentile of %i bitrates is %i', (intervals, expected) => {
+  [30, 100],
+  [31, 200],
+])('the tenth percentile of %i bitrates, of which each comes three times, is %i', (intervals, expected) => {
   const session = new StreamSession('parent').start(0);
   let bytes = 0;
   session.addStats(received({ bytes }), 0);
   for (let index = 1; index <= intervals; index += 1) {
-    bytes += (index * 100 * 1_000) / 8;
+    bytes += (Math.ceil(index / 3) * 100 * 1_000) / 8;
     session.addStats(received({ bytes }), index * 1_000);
   }
   expect(session.toItem('stopped', 0).values.bitrate_p10_kbps).toBe(expected);

@@ -33,14 +33,32 @@ interface Counters {
 }
 
 const sum = (numbers: number[]): number => numbers.reduce((total, number) => total + number, 0);
-const mean = (numbers: number[]): number => sum(numbers) / numbers.length;
 const round = (value: number, places = 0): number => Math.round(value * 10 ** places) / 10 ** places;
 const seconds = (ms: number): number => round(ms / 1000, 1);
 
-/** By nearest rank. */
-function percentile(numbers: number[], share: number): number {
-  const sorted = [...numbers].sort((a, b) => a - b);
-  return sorted[Math.max(1, Math.ceil(share * sorted.length)) - 1] ?? Number.NaN;
+/** The mean of numbers that are not kept. A stream may last for weeks, and is measured every few seconds. */
+class Mean {
+  #total = 0;
+  #count = 0;
+
+  add(number: number): void {
+    this.#total += number;
+    this.#count += 1;
+  }
+
+  get value(): number {
+    return this.#total / this.#count;
+  }
+}
+
+/** By nearest rank, of numbers with how often each has come. */
+function percentile(counts: ReadonlyMap<number, number>, share: number): number {
+  let rank = Math.max(1, Math.ceil(share * sum([...counts.values()])));
+  for (const [number, count] of [...counts].sort(([a], [b]) => a - b)) {
+    rank -= count;
+    if (rank <= 0) return number;
+  }
+  return Number.NaN;
 }
 
 const growth = (now: number | undefined, before: number | undefined): number | undefined =>
@@ -74,10 +92,11 @@ export class StreamSession {
   #framesMeasured = false;
   #packets = 0;
   #lost = 0;
-  readonly #bitrates: number[] = [];
-  readonly #rtts: number[] = [];
-  readonly #jitters: number[] = [];
-  readonly #bars: number[] = [];
+  /** How many intervals had each rate, in whole kbit/s. */
+  readonly #bitrates = new Map<number, number>();
+  readonly #rtts = new Mean();
+  readonly #jitters = new Mean();
+  readonly #bars = new Mean();
   #relayMs = 0;
   #freezeCount = 0;
   #freezeMs = 0;
@@ -127,7 +146,7 @@ export class StreamSession {
   }
 
   addBars(bars: number | undefined): void {
-    if (bars !== undefined && Number.isFinite(bars)) this.#bars.push(bars);
+    if (bars !== undefined && Number.isFinite(bars)) this.#bars.add(bars);
   }
 
   /** Takes one report of the connection's statistics. */
@@ -138,7 +157,7 @@ export class StreamSession {
     const interval = this.#lastSampleAt === undefined ? 0 : now - this.#lastSampleAt;
     this.#addPath(entries, interval);
     const jitter = finiteNumber(video?.jitter);
-    if (this.role === 'parent' && jitter !== undefined) this.#jitters.push(jitter * 1000);
+    if (this.role === 'parent' && jitter !== undefined) this.#jitters.add(jitter * 1000);
     if (this.#previous) this.#addGrowth(counters, this.#previous, interval);
     this.#watchFrames(counters.frames, now);
     this.#previous = counters;
@@ -155,7 +174,7 @@ export class StreamSession {
       ttff_ms: this.firstFrameMs,
       ...(this.#sampledMs > 0 && {
         bitrate_avg_kbps: round((this.#videoBytes * 8) / this.#sampledMs),
-        bitrate_p10_kbps: round(percentile(this.#bitrates, 0.1)),
+        bitrate_p10_kbps: percentile(this.#bitrates, 0.1),
         ...(this.#framesMeasured && { fps_avg: round((this.#frames * 1000) / this.#sampledMs, 1) }),
       }),
       ...(connectedMs > 0 &&
@@ -164,10 +183,10 @@ export class StreamSession {
           freeze_s: seconds(this.#freezeMs + this.#runningFreezeMs(now)),
         }),
       ...(this.#packets > 0 && { packet_loss_pct: round((this.#lost / this.#packets) * 100, 1) }),
-      rtt_avg_ms: round(mean(this.#rtts)),
-      jitter_avg_ms: round(mean(this.#jitters), 1),
+      rtt_avg_ms: round(this.#rtts.value),
+      jitter_avg_ms: round(this.#jitters.value, 1),
       ...(this.#paths.size > 0 && { relay_s: seconds(Math.min(this.#relayMs, connectedMs)) }),
-      bars_avg: round(mean(this.#bars), 1),
+      bars_avg: round(this.#bars.value, 1),
       ...(this.#allBytes > 0 && { bytes_mb: round(this.#allBytes / 1_000_000, 2) }),
     };
     return {
@@ -222,7 +241,7 @@ export class StreamSession {
     if (!pair) return;
     this.#paths.add(relayed ? 'relay' : 'direct');
     const rtt = finiteNumber(pair.currentRoundTripTime);
-    if (rtt !== undefined) this.#rtts.push(rtt * 1000);
+    if (rtt !== undefined) this.#rtts.add(rtt * 1000);
     if (relayed && interval > 0) this.#relayMs += interval;
   }
 
@@ -233,7 +252,8 @@ export class StreamSession {
     if (videoBytes !== undefined) {
       this.#videoBytes += videoBytes;
       this.#sampledMs += interval;
-      this.#bitrates.push((videoBytes * 8) / interval);
+      const bitrate = round((videoBytes * 8) / interval);
+      this.#bitrates.set(bitrate, (this.#bitrates.get(bitrate) ?? 0) + 1);
     }
     const frames = growth(now.frames, before.frames);
     if (frames !== undefined) {
