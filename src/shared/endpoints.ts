@@ -6,7 +6,6 @@ export const REALM_PATH = '/realms/dormelo';
 export const COLLECTOR = 'https://telemetry.dormelo.example';
 /** The product's web site, with the pages for downloads and for the phones' sign-in. */
 export const WEB_SITE = 'https://www.dormelo.example';
-export const SUPPORT_ADDRESS = 'support@dormelo.example';
 
 /** The app's name for the operating systems. Windows shows notifications only to a shortcut that carries it. */
 export const APP_ID = 'app.dormelo.desktop';

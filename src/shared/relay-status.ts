@@ -88,7 +88,8 @@ export interface DiscoveredCamera {
   name: string;
   hardware?: string;
   deviceUrl: string;
-  endpoint: string;
+  /** Not all cameras tell one. */
+  endpoint?: string;
 }
 
 export interface CameraProfile {

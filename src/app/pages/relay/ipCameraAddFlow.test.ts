@@ -98,7 +98,7 @@ test('another address than that of the chosen camera is checked without its iden
 
 test('a camera that tells no endpoint can be chosen, too', () => {
   const { flow } = start();
-  flow.choose({ ...hall, endpoint: undefined as unknown as string });
+  flow.choose({ ...hall, endpoint: undefined });
   expect([flow.step, flow.host]).toEqual(['details', hall.host]);
 });
 

@@ -47,7 +47,7 @@ export function cameraErrorMessage(code: FlowErrorCode | undefined, host: string
 
 const portOf = ({ port }: Partial<DiscoveredCamera>): string => String(port || DEFAULT_PORT);
 
-/** Each search finds a camera anew. Not all of them tell an endpoint. */
+/** Each search finds a camera anew. */
 const isSameDevice = (one: DiscoveredCamera, other?: DiscoveredCamera): boolean =>
   one.host === other?.host && one.port === other.port && one.endpoint === other.endpoint;
 
