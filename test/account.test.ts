@@ -129,6 +129,7 @@ test('registration knows addresses that are taken or wait for their mail', async
 
   // The answer for an address that is no longer there says nothing about the next one.
   services.fail('POST /auth/check-email', { delay: 1_500, times: 1 });
+  const late = app.main.waitForResponse((answer) => answer.request().postData()?.includes('ben@') ?? false);
   await email.fill('ben@example.org');
   await expect.poll(() => app.calls('POST /auth/check-email').length).toBe(2);
   await email.fill('new@example.org');
@@ -139,7 +140,7 @@ test('registration knows addresses that are taken or wait for their mail', async
     .current('register')
     .getByRole('button', { name: /^Verify Email \(\d+s\)$/ })
     .waitFor();
-  await app.main.waitForTimeout(1_000);
+  await (await late).finished();
   expect(await message.textContent()).toBe('Email not verified');
 });
 
