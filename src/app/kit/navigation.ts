@@ -41,7 +41,7 @@ export const navigateBackOr = (path: string): void =>
 /** Shows the page before this one; that of the cameras when a reload has left none. */
 export const navigateBack = (): void => navigateBackOr('/cameras');
 
-/** The same, or the given page, once a page has done its work, unless the user has gone to another one meanwhile. */
+/** For a page that has done its work: goes back, or to the given path, unless the user has gone elsewhere meanwhile. */
 export const leavePage = (name: PageName, path?: string): void => {
   if (currentRoute()?.name !== name) return;
   if (path) navigate(path);

@@ -11,8 +11,8 @@ import type { ScreenState } from './darkScreen';
 const MODE = 'baby';
 const CAPTURE_RETRY_MS = 2_000;
 /**
- * A device can be gone for a moment, as when the computer wakes up. The viewers notice later than that. Counted, not
- * timed: the computer may have slept since the device went.
+ * A device can be gone for a moment, as when the computer wakes up. The alarm of those who watch waits longer. Counted,
+ * not timed: the computer may have slept since the device went.
  */
 const CAPTURE_RETRIES = 15;
 const SIGNALS: Signal['type'][] = ['offer', 'answer', 'candidate', 'renegotiate', 'transceiverRequest'];
