@@ -12,7 +12,7 @@ import {
   shortenOverflowingButtons,
 } from './popover-content';
 
-function startPopover(root: HTMLElement, bridge: DesktopBridge): { draw: () => void; act: Act } {
+function startPopover(root: HTMLElement, bridge: DesktopBridge): void {
   const translator = createTranslator({ loadDictionary });
   const state: PopoverState = {
     status: null,
@@ -90,7 +90,6 @@ function startPopover(root: HTMLElement, bridge: DesktopBridge): { draw: () => v
   bridge.onShown?.(drawAnew);
   bridge.onLanguage?.(({ language }) => void setLanguage(language).then(() => draw()));
   void load();
-  return { draw, act };
 }
 
 const root = document.querySelector<HTMLElement>('#popover');
