@@ -206,6 +206,15 @@ describe('shows', () => {
   });
 });
 
+test('arrow keys look for how long to pause, and Enter chooses', async () => {
+  await open(sharing);
+  await page.focus('#pause-for');
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown']) await page.keyboard.press(key);
+  expect(await calls()).toEqual([]);
+  await page.keyboard.press('Enter');
+  await expect.poll(() => calls()).toEqual(['call "pause" {"hours":4}']);
+});
+
 test('each control does what it says', async () => {
   await open(sharing);
   const expectCall = async (call: string) => expect.poll(() => calls()).toEqual([call]);

@@ -115,6 +115,12 @@ export function popoverContent({ status, info }: PopoverState, { t, locale }: Tr
           const hours = Number(menu.value);
           if (menu.value) void act('call', 'pause', hours ? { hours } : undefined);
         },
+        // Else an arrow key would choose the next entry at once, and so pause without a question.
+        onkeydown(event) {
+          if (!event.key.startsWith('Arrow')) return;
+          event.preventDefault();
+          menu.showPicker();
+        },
       },
       element('option', { value: '' }, t('popover.pauseMenu')),
       ...PAUSE_OPTIONS.map(({ hours, text }) => element('option', { value: String(hours) }, t(text))),
