@@ -50,6 +50,21 @@ test('what lies over the page keeps the keyboard, and gives it back', async () =
   expect(await focusIsIn('.desktop-sidebar-how-it-works')).toBe(true);
 });
 
+test('Tab goes from one text to the next', async () => {
+  await restart();
+  await openPage('diagnostics');
+  await page.getByText('Report a problem').click();
+  const fields = page.locator('.page-current').getByRole('textbox');
+  await fields.first().click();
+  await page.keyboard.type('No sound');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('Since today');
+  expect(await fields.evaluateAll((all) => all.map((field) => (field as HTMLInputElement).value))).toEqual([
+    'No sound',
+    'Since today',
+  ]);
+});
+
 test('what the keyboard comes to does not stay below the bar', async () => {
   await restart();
   await openPage('settings');
