@@ -167,6 +167,22 @@ test('everyone can use the tutorial', async () => {
   await expectNoBarrier();
 });
 
+test('everyone can read what the first buttons say, enlarged and in a long language', async () => {
+  const { main, services } = app;
+  services.reset();
+  services.state.cameras.clear();
+  await app.signIn({ app_language: 'de' });
+  const before = await main.evaluate(() => ({ width: innerWidth, height: innerHeight }));
+  await main.setViewportSize({ width: 640, height: 553 }); // the smallest window at 150 %
+  const buttons = main.locator('.onboarding-setup-cards .button');
+  await buttons.first().waitFor();
+  const cut = await buttons.evaluateAll((all) =>
+    all.filter((one) => one.scrollHeight > one.clientHeight).map((one) => one.textContent),
+  );
+  await main.setViewportSize(before);
+  expect(cut).toEqual([]);
+});
+
 test('everyone can sign in', async () => {
   app.services.set({ signIn: { error: 'access_denied' } });
   await app.startAnew();
