@@ -109,6 +109,15 @@ const countLiveTracks = (page: Page): Promise<number> =>
     (all: MediaStreamTrack[]) => all.filter(({ readyState }) => readyState === 'live').length,
   );
 
+/** The streams that the page still holds with a live picture in them. */
+const countPictures = (page: Page): Promise<number> =>
+  readObjects(
+    page,
+    'MediaStream',
+    (all: MediaStream[]) =>
+      all.filter((stream) => stream.getVideoTracks().some(({ readyState }) => readyState === 'live')).length,
+  );
+
 /** A film of a room without light. */
 async function filmDarkness(): Promise<string> {
   const [width, height, frames] = [64, 48, 10];
@@ -174,6 +183,7 @@ test('a parent and a phone see, hear and talk, also after a lost socket, until t
   await parent.expectPicture('Nursery');
   expect(await splashes.evaluate((seen) => seen.size)).toBe(0);
   for (const page of [camera, parent.page]) expect(await page.locator('.dialog').count()).toBe(0);
+  await expect.poll(() => countPictures(camera)).toBe(2); // the capture, and what the window shows of it now
 
   await stopCamera(camera);
   expect((await phone.until('closed')).slice(-2)).toEqual(['stream-stopped', 'closed']);
