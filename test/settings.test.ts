@@ -4,6 +4,7 @@ import type { Services } from '../dev/services';
 import { SUPPORTED_LOCALES } from '../src/shared/i18n';
 import { type AppWindow, startAppWindow } from './support/app-window';
 import { desktopOf } from './support/desktop';
+import { readObjects } from './support/live-objects';
 
 let app: AppWindow;
 let services: Services;
@@ -158,4 +159,21 @@ test('a reloaded page finds its data', async () => {
   await expect.poll(() => thumbnails.isEnabled()).toBe(true);
   await app.main.reload();
   await expect.poll(() => thumbnails.isEnabled()).toBe(true);
+});
+
+test('a visit leaves nothing behind', async () => {
+  await openSettings();
+  const { main } = app;
+  for (const page of ['monitor', 'settings', 'monitor']) {
+    await main.locator(`.desktop-sidebar-${page}`).click();
+    await app.current(page).waitFor();
+  }
+  const countLeft = () =>
+    readObjects(
+      main,
+      'HTMLDivElement',
+      (all: HTMLDivElement[]) =>
+        all.filter(({ isConnected, classList }) => !isConnected && classList.contains('payment-history')).length,
+    );
+  await expect.poll(countLeft).toBe(0);
 });

@@ -29,6 +29,10 @@ import type { Framework7Plugin } from 'framework7/types';
 import Framework7Vue, { f7Button, f7Icon } from 'framework7-vue';
 import { cloneVNode, type VNode } from 'vue';
 
+interface Modal {
+  emit(event: string): void;
+}
+
 interface Drawn {
   render(props: { disabled?: boolean }, ...more: unknown[]): VNode;
 }
@@ -49,6 +53,16 @@ const ownPalettes = {
   name: 'ownPalettes',
   create(this: { setColors(): void }) {
     this.setColors = () => {};
+  },
+} as unknown as Framework7Plugin;
+
+// What can be swiped away waits for an event of its end that the kit never sends, and would stay in memory with all
+// that is in it, each time its page is left.
+const endedModals = {
+  name: 'endedModals',
+  on: {
+    sheetBeforeDestroy: (sheet: Modal) => sheet.emit('local::sheetDestroy'),
+    popupBeforeDestroy: (popup: Modal) => popup.emit('local::popupDestroy'),
   },
 } as unknown as Framework7Plugin;
 
@@ -82,4 +96,5 @@ Framework7.use([
   Tooltip,
   Framework7Vue,
   ownPalettes,
+  endedModals,
 ]);
