@@ -362,3 +362,18 @@ test('without a camera, the Monitor page leads to the form for one, however ofte
     await page.locator('.new-camera-form').getByText('Cancel').click();
   }
 });
+
+test('a name can be typed only as long as a camera can have it', async () => {
+  world.services.state.cameras.clear();
+  const { page } = parent;
+  await page.reload();
+  await page.locator('.desktop-sidebar-monitor').click();
+  await page.locator('.page-current[data-name=monitor]').getByText('Set up a phone camera').click();
+  await page.locator('.new-camera-form input').click();
+  await page.keyboard.type('Nursery '.repeat(9));
+  await page.keyboard.press('Enter');
+  await page
+    .locator('.page-current[data-name=cameras]')
+    .getByText('Nursery '.repeat(8).trim(), { exact: true })
+    .waitFor();
+});
