@@ -61,6 +61,37 @@ test.each([
   await expect.poll(shown).toBe(240);
 });
 
+test('in a narrow window the menu takes the keyboard, and gives it back', async () => {
+  const { main } = app;
+  const { keyboard } = main;
+  await main.setViewportSize({ width: 640, height: 553 });
+  await app.signIn();
+  const button = main.locator('.navbar-menu-btn');
+  const menu = main.locator('.desktop-sidebar.panel-in');
+  const closed = () => main.locator('.desktop-sidebar').waitFor({ state: 'hidden' });
+  const hasFocus = (selector: string) => main.locator(`${selector}:focus`).count();
+
+  const open = async () => {
+    await button.press('Enter');
+    await expect.poll(() => hasFocus('.desktop-sidebar-monitor a')).toBe(1);
+  };
+
+  await open();
+  await keyboard.press('Escape');
+  await closed();
+  expect(await hasFocus('.navbar-menu-btn')).toBe(1);
+
+  await open();
+  await keyboard.press('Tab');
+  await keyboard.press('Enter');
+  await app.current('cameras').waitFor();
+  await closed();
+
+  await open();
+  await menu.getByRole('button', { name: 'Sign out' }).press('Tab'); // out of the menu
+  await closed();
+});
+
 test('a menu that was open when the window grew leaves the page free', async () => {
   const { main } = app;
   await main.setViewportSize({ width: 800, height: 400 });
