@@ -146,17 +146,21 @@ test('the speaker of a Wi-Fi camera gets the voice in frames of 20 ms, or the pa
     await button.hover();
     await page.mouse.down();
   };
+  onTestFinished(async () => {
+    await page.mouse.up();
+    crib.setTalkAnswer('talking');
+  });
   await button.click();
   await toast('Press and hold to talk').waitFor();
 
   await hold();
   await voice.waitFor();
-  const frames = () => crib.talk[0]?.frames ?? [];
+  const frames = () => crib.talk.at(-1)?.frames ?? [];
   /** What a busy computer drops is missing in some seconds, so that a good one is awaited. */
   const isLastSecondRight = () => {
     const [first, ...others] = frames().slice(-50);
     const pace = (others.length * 1_000) / ((others.at(-1)?.at ?? 0) - (first?.at ?? 0));
-    const samples = crib.talk[0]?.samples.slice(-8_000) ?? new Int16Array();
+    const samples = crib.talk.at(-1)?.samples.slice(-8_000) ?? new Int16Array();
     return others.length === 49 && Math.abs(pace - 50) < 5 && Math.abs(pitchOf(samples) - 400) < 60;
   };
   await expect.poll(isLastSecondRight, PATIENT).toBe(true);
