@@ -369,11 +369,11 @@ test('debug logging goes on and off, and its switch shows what is', async () => 
   relay.switches.methods.setDebugLogging = { error: { code: 'failed', message: '' } };
   await toggle.press('Space');
   await answer('Diagnostics', 'OK');
-  expect(await toggle.isChecked()).toBe(true);
+  await expect.poll(() => toggle.isChecked()).toBe(true);
   relay.switches.methods = {};
   await toggle.press('Space');
   await expect.poll(() => relay.status().debugLogging?.enabled).toBe(false);
-  expect(await toggle.isChecked()).toBe(false);
+  await expect.poll(() => toggle.isChecked()).toBe(false);
 });
 
 test('a camera is renamed, unshared and deleted while somebody else watches it', async () => {
