@@ -28,14 +28,18 @@ export async function startAppWindow(options?: ServicesOptions, computerOptions?
     await main.goto(await main.evaluate(() => document.scripts[0]?.src ?? location.href));
   }
 
+  async function load(): Promise<void> {
+    await main.evaluate(() => sessionStorage.clear());
+    await main.goto(new URL('/', main.url()).href);
+  }
+
   /** Loads the window as the app's next start does. */
   async function restart(accessToken?: string): Promise<void> {
     await leavePage();
-    await main.evaluate(async (token) => {
-      sessionStorage.clear();
-      if (token) await dormeloDesktop?.secureStorage.set('accessToken', token);
-    }, accessToken);
-    await main.goto(new URL('/', main.url()).href);
+    if (accessToken) {
+      await main.evaluate((token) => dormeloDesktop?.secureStorage.set('accessToken', token), accessToken);
+    }
+    await load();
   }
 
   /** The same on a computer that has never seen the app, apart from these preferences. */
@@ -46,7 +50,7 @@ export async function startAppWindow(options?: ServicesOptions, computerOptions?
       localStorage.clear();
       for (const [name, value] of Object.entries(entries)) localStorage.setItem(`CapacitorStorage.${name}`, value);
     }, preferences);
-    await restart();
+    await load();
   }
 
   const current = (name: string) => main.locator(`.page-current[data-name=${name}]`);

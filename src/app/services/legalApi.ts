@@ -55,7 +55,7 @@ export async function fetchLegalDocument(id: string, version: string, language: 
   if (known) return known;
   const url = apiBase + apiPath`/legal/documents/${id}/${version}`;
   const { data } = await httpClient.get<LegalText>(url, { params: { lang: language } });
-  if (version === 'current' && data.version) texts.set(keyOf(data.version), data);
   texts.set(keyOf(version), data);
+  if (version === 'current' && data.version) texts.set(keyOf(data.version), data);
   return data;
 }

@@ -22,7 +22,9 @@ export function useLocalRelay() {
   void readInfo();
   // The popover and the tray install and remove the service, too. Of a removed one we hear twice: when it ends, and
   // when it is gone.
-  const stop = getDesktopBridge()?.relay.onStatus(readInfo);
+  const stop = getDesktopBridge()?.relay.onStatus((status) => {
+    if (!status || !info.value.serviceInstalled) void readInfo(); // on Windows each look starts a program
+  });
   onBeforeUnmount(() => stop?.());
   onBeforeUnmount(store.watchLocalRelay());
 

@@ -283,12 +283,18 @@ test('the voice goes out only while the button is held, however late the microph
   expect(microphone.active).toBe(false);
 });
 
-test('behind a minimized window the microphone is closed, also one that comes late', async () => {
+/** For tests that minimize the window. */
+function startMinimizable() {
   const world = startWatching();
   onTestFinished(() => {
     isWindowShown.value = true;
     world.monitor.dispose();
   });
+  return world;
+}
+
+test('behind a minimized window the microphone is closed, also one that comes late', async () => {
+  const world = startMinimizable();
   const microphones: FakeMicrophone[] = [];
   world.microphone = async () => {
     await new Promise((resolve) => setTimeout(resolve, 500));
@@ -317,11 +323,7 @@ test('behind a minimized window the microphone is closed, also one that comes la
 });
 
 test('a silent microphone is sent for its first second only, also one that takes the place of another', async () => {
-  const world = startWatching();
-  onTestFinished(() => {
-    isWindowShown.value = true;
-    world.monitor.dispose();
-  });
+  const world = startMinimizable();
   await watch(world);
   join(world);
   await pass();

@@ -70,9 +70,8 @@ export class Monitor {
   readonly #tools: WatchedCameraTools;
   readonly #linkTracker: LinkTracker;
   readonly #reconnectTracker: ReconnectTracker;
-  readonly #stopAppExitHook: () => void;
-  readonly #stopResumeHook: () => void;
-  readonly #stopShownHook: () => void;
+  /** Each ends one listening. */
+  readonly #hooks: (() => void)[];
   /** By camera, also of those that are no longer watched: the parent's choices for them stay. */
   readonly #tiles = new Map<string, TileState>();
 
@@ -135,13 +134,15 @@ export class Monitor {
         this.#ifWatched(id, (camera) => camera.isServedBy(socket) && camera.handleRemoteStreamStopped()),
     };
 
-    this.#stopAppExitHook = sessions.onAppExit(() => this.#closeAllForExit());
-    this.#stopResumeHook = onResume(() => {
-      for (const camera of this.state.watched) camera.onResume();
-    });
-    this.#stopShownHook = watch(isWindowShown, (isShown) => {
-      for (const { talk } of this.state.watched) isShown ? talk.wake() : talk.rest();
-    });
+    this.#hooks = [
+      sessions.onAppExit(() => this.#closeAllForExit()),
+      onResume(() => {
+        for (const camera of this.state.watched) camera.onResume();
+      }),
+      watch(isWindowShown, (isShown) => {
+        for (const { talk } of this.state.watched) isShown ? talk.wake() : talk.rest();
+      }),
+    ];
   }
 
   /** All that can be watched now, by id. */
@@ -251,9 +252,7 @@ export class Monitor {
     this.#stopAll('stopped');
     this.#linkTracker.dispose();
     this.#reconnectTracker.dispose();
-    this.#stopAppExitHook();
-    this.#stopResumeHook();
-    this.#stopShownHook();
+    for (const stop of this.#hooks) stop();
   }
 
   /** The window is about to go, and nobody is to be woken for that. */
