@@ -28,7 +28,7 @@ export default mergeConfig(
             name: 'browser',
             include: ['test/**/*.test.ts'],
             // Each file runs browsers that film, send and play video without a graphics card.
-            maxWorkers: '35%',
+            maxWorkers: '60%',
             sequence: { groupOrder: 1 },
             globalSetup: 'test/support/build.ts',
             testTimeout: 30_000,
