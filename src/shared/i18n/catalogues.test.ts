@@ -46,7 +46,7 @@ const OWN_SERVICE_NAMES = ['ar', 'az', 'he', 'tr', 'yi', 'hy', 'fa', 'ml', 'zh-C
 
 const namesIn = ({ code, key, english }: Text): string[] => {
   const services = OWN_SERVICE_NAMES.includes(code) || key === 'relayQuota.title' ? [] : SERVICE_NAMES;
-  return key === 'popover.openApp' ? [] : [...NAMES, ...services].filter((name) => english.includes(name));
+  return [...NAMES, ...services].filter((name) => english.includes(name));
 };
 
 /** What is wrong with a text, by the rule that it breaks. */

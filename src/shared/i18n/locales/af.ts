@@ -113,7 +113,7 @@ export default {
     noService: 'Kameras word gedeel deur ’n klein diens wat sonder hierdie venster loop.',
     signedOutText: 'Laat jou gesin na jou Wi-Fi-kameras kyk wanneer hulle van die huis af weg is.',
     startAtLogin: 'Begin by aanmelding (in die kieslysbalk)',
-    openApp: 'Maak Dormelo-toep oop',
+    openApp: 'Maak Radadaz Ozoraro oop',
     openAppShort: 'Maak toep oop',
     stopService: 'Verwyder die relaisdiens',
     stopServiceShort: 'Verwyder relais',

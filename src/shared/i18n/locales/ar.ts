@@ -113,7 +113,7 @@ export default {
     noService: 'تتم مشاركة الكاميرات عبر خدمة صغيرة تعمل دون هذه النافذة.',
     signedOutText: 'دع عائلتك تشاهد كاميرات Wi-Fi الخاصة بك وأنت خارج المنزل.',
     startAtLogin: 'البدء عند تسجيل الدخول (في شريط القوائم)',
-    openApp: 'فتح تطبيق Dormelo',
+    openApp: 'فتح Radadaz Ozoraro',
     openAppShort: 'فتح التطبيق',
     stopService: 'إزالة خدمة الترحيل',
     stopServiceShort: 'إزالة الترحيل',

@@ -116,7 +116,7 @@ export default {
     noService: 'Kameraları bu pəncərə olmadan da işləyən kiçik bir xidmət paylaşır.',
     signedOutText: 'Ailənizin Wi-Fi kameralarınıza evdən kənarda baxmasına imkan verin.',
     startAtLogin: 'Girişdə başlat (menyu panelində)',
-    openApp: 'Dormelo tətbiqini aç',
+    openApp: 'Radadaz Ozoraro-nu aç',
     openAppShort: 'Tətbiqi aç',
     stopService: 'Ötürmə xidmətini sil',
     stopServiceShort: 'Xidməti sil',

@@ -115,7 +115,7 @@ export default {
     noService: 'Les càmeres es comparteixen mitjançant un petit servei que funciona sense aquesta finestra.',
     signedOutText: 'Deixa que la teva família vegi les teves càmeres Wi-Fi fora de casa.',
     startAtLogin: 'Inicia en iniciar la sessió (a la barra de menús)',
-    openApp: "Obre l'app de Dormelo",
+    openApp: 'Obre Radadaz Ozoraro',
     openAppShort: "Obre l'app",
     stopService: 'Elimina el servei de retransmissió',
     stopServiceShort: 'Elimina el servei',

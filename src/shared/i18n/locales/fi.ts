@@ -116,7 +116,7 @@ export default {
     noService: 'Kamerat jakaa pieni palvelu, joka toimii ilman tätä ikkunaa.',
     signedOutText: 'Anna perheesi katsoa Wi-Fi-kameroitasi kodin ulkopuolella.',
     startAtLogin: 'Käynnistä kirjautuessa (valikkopalkissa)',
-    openApp: 'Avaa Dormelo-sovellus',
+    openApp: 'Avaa Radadaz Ozoraro',
     openAppShort: 'Avaa sovellus',
     stopService: 'Poista välityspalvelu',
     stopServiceShort: 'Poista välitys',

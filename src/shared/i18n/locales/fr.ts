@@ -116,7 +116,7 @@ export default {
     noService: 'Les caméras sont partagées par un petit service qui fonctionne sans cette fenêtre.',
     signedOutText: 'Laissez votre famille regarder vos caméras Wi-Fi hors de chez vous.',
     startAtLogin: "Lancer à l'ouverture de session (dans la barre des menus)",
-    openApp: "Ouvrir l'app Dormelo",
+    openApp: 'Ouvrir Radadaz Ozoraro',
     openAppShort: "Ouvrir l'app",
     stopService: 'Supprimer le service de relais',
     stopServiceShort: 'Supprimer le relais',

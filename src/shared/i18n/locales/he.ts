@@ -113,7 +113,7 @@ export default {
     noService: 'המצלמות משותפות דרך שירות קטן שפועל גם בלי החלון הזה.',
     signedOutText: 'תנו למשפחה שלכם לצפות במצלמות ה-Wi-Fi שלכם כשאתם לא בבית.',
     startAtLogin: 'הפעלה בעת התחברות (בשורת התפריטים)',
-    openApp: 'פתיחת האפליקציה של Dormelo',
+    openApp: 'פתיחת Radadaz Ozoraro',
     openAppShort: 'פתיחת האפליקציה',
     stopService: 'הסרת שירות ההעברה',
     stopServiceShort: 'הסרת השירות',

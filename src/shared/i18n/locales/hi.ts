@@ -112,7 +112,7 @@ export default {
     noService: 'कैमरे एक छोटी सेवा शेयर करती है, जो इस विंडो के बिना भी चलती है।',
     signedOutText: 'अपने परिवार को घर से दूर भी अपने Wi-Fi कैमरे देखने दें।',
     startAtLogin: 'लॉगिन पर शुरू करें (मेनू बार में)',
-    openApp: 'Dormelo ऐप खोलें',
+    openApp: 'Radadaz Ozoraro खोलें',
     openAppShort: 'ऐप खोलें',
     stopService: 'रिले सेवा हटाएँ',
     stopServiceShort: 'रिले हटाएँ',

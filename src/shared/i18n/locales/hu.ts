@@ -116,7 +116,7 @@ export default {
     noService: 'A kamerákat egy kis szolgáltatás osztja meg, amely ez az ablak nélkül is fut.',
     signedOutText: 'Jelentkezz be, hogy a családod otthonon kívül is nézhesse a Wi-Fi-kameráidat.',
     startAtLogin: 'Indítás bejelentkezéskor (a menüsorban)',
-    openApp: 'Dormelo alkalmazás megnyitása',
+    openApp: 'Radadaz Ozoraro megnyitása',
     openAppShort: 'Megnyitás',
     stopService: 'A továbbítószolgáltatás eltávolítása',
     stopServiceShort: 'Továbbító eltávolítása',

@@ -116,7 +116,7 @@ export default {
     noService: 'Le videocamere sono condivise da un piccolo servizio che funziona anche senza questa finestra.',
     signedOutText: 'Fai guardare le tue videocamere Wi-Fi alla tua famiglia anche fuori casa.',
     startAtLogin: "Avvia all'accesso (nella barra dei menu)",
-    openApp: "Apri l'app Dormelo",
+    openApp: 'Apri Radadaz Ozoraro',
     openAppShort: "Apri l'app",
     stopService: 'Rimuovi il servizio di inoltro',
     stopServiceShort: 'Rimuovi inoltro',

@@ -116,7 +116,7 @@ export default {
     noService: "Camera's worden gedeeld door een kleine service die zonder dit venster draait.",
     signedOutText: "Laat je gezin je wifi-camera's bekijken als je niet thuis bent.",
     startAtLogin: 'Starten bij inloggen (in de menubalk)',
-    openApp: 'Dormelo-app openen',
+    openApp: 'Radadaz Ozoraro openen',
     openAppShort: 'App openen',
     stopService: 'De relayservice verwijderen',
     stopServiceShort: 'Relay verwijderen',

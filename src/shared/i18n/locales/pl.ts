@@ -116,7 +116,7 @@ export default {
     noService: 'Kamery udostępnia mała usługa, która działa bez tego okna.',
     signedOutText: 'Pozwól rodzinie oglądać Twoje kamery Wi-Fi poza domem.',
     startAtLogin: 'Uruchamiaj przy logowaniu (na pasku menu)',
-    openApp: 'Otwórz aplikację Dormelo',
+    openApp: 'Otwórz Radadaz Ozoraro',
     openAppShort: 'Otwórz aplikację',
     stopService: 'Usuń usługę przekazywania',
     stopServiceShort: 'Usuń usługę',

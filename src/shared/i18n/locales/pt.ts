@@ -116,7 +116,7 @@ export default {
     noService: 'As câmeras são compartilhadas por um pequeno serviço que funciona sem esta janela.',
     signedOutText: 'Deixe sua família ver suas câmeras Wi-Fi fora de casa.',
     startAtLogin: 'Iniciar ao entrar (na barra de menus)',
-    openApp: 'Abrir o app do Dormelo',
+    openApp: 'Abrir o Radadaz Ozoraro',
     openAppShort: 'Abrir app',
     stopService: 'Remover o serviço de retransmissão',
     stopServiceShort: 'Remover serviço',

@@ -116,7 +116,7 @@ export default {
     noService: 'Camerele sunt partajate printr-un mic serviciu care rulează fără această fereastră.',
     signedOutText: 'Lăsați-vă familia să vă urmărească camerele Wi-Fi când nu sunteți acasă.',
     startAtLogin: 'Pornire la conectare (în bara de meniu)',
-    openApp: 'Deschideți aplicația Dormelo',
+    openApp: 'Deschideți Radadaz Ozoraro',
     openAppShort: 'Deschideți',
     stopService: 'Eliminați serviciul de retransmisie',
     stopServiceShort: 'Eliminați serviciul',

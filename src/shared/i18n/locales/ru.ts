@@ -116,7 +116,7 @@ export default {
     noService: 'Камеры транслирует небольшая служба, которая работает и без этого окна.',
     signedOutText: 'Пусть ваша семья смотрит ваши Wi-Fi-камеры, когда её нет дома.',
     startAtLogin: 'Запускать при входе (в строке меню)',
-    openApp: 'Открыть приложение Dormelo',
+    openApp: 'Открыть Radadaz Ozoraro',
     openAppShort: 'Открыть',
     stopService: 'Удалить службу ретрансляции',
     stopServiceShort: 'Удалить службу',

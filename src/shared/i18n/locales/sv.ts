@@ -116,7 +116,7 @@ export default {
     noService: 'Kamerorna delas av en liten tjänst som körs utan det här fönstret.',
     signedOutText: 'Låt din familj titta på dina Wi-Fi-kameror när de inte är hemma.',
     startAtLogin: 'Starta vid inloggning (i menyraden)',
-    openApp: 'Öppna Dormelo-appen',
+    openApp: 'Öppna Radadaz Ozoraro',
     openAppShort: 'Öppna appen',
     stopService: 'Ta bort relätjänsten',
     stopServiceShort: 'Ta bort relä',

@@ -115,7 +115,7 @@ export default {
     noService: 'Kameraları, bu pencere olmadan da çalışan küçük bir hizmet paylaşır.',
     signedOutText: 'Ailenizin, evde olmadığınızda Wi-Fi kameralarınızı izlemesine izin verin.',
     startAtLogin: 'Girişte başlat (menü çubuğunda)',
-    openApp: 'Dormelo uygulamasını aç',
+    openApp: 'Radadaz Ozoraro’yu aç',
     openAppShort: 'Uygulamayı aç',
     stopService: 'Aktarma hizmetini kaldır',
     stopServiceShort: 'Aktarmayı kaldır',

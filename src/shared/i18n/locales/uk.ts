@@ -116,7 +116,7 @@ export default {
     noService: 'Камери транслює невелика служба, яка працює й без цього вікна.',
     signedOutText: 'Нехай ваша родина дивиться ваші Wi-Fi-камери поза домом.',
     startAtLogin: 'Запускати під час входу (у рядку меню)',
-    openApp: 'Відкрити застосунок Dormelo',
+    openApp: 'Відкрити Radadaz Ozoraro',
     openAppShort: 'Відкрити',
     stopService: 'Видалити службу ретрансляції',
     stopServiceShort: 'Видалити службу',

@@ -111,7 +111,7 @@ export default {
     noService: '摄像头由一项小型服务共享，即使没有打开这个窗口也会运行。',
     signedOutText: '让你的家人在你外出时观看你的 Wi-Fi 摄像头。',
     startAtLogin: '登录时启动（在菜单栏中）',
-    openApp: '打开 Dormelo 应用',
+    openApp: '打开 Radadaz Ozoraro',
     openAppShort: '打开应用',
     stopService: '移除中继服务',
     stopServiceShort: '移除中继',

@@ -111,7 +111,7 @@ export default {
     noService: '攝影機由一項小型服務分享，即使沒有打開這個視窗也會運行。',
     signedOutText: '讓你的家人在你外出時觀看你的 Wi-Fi 攝影機。',
     startAtLogin: '登入時啟動（在選單列）',
-    openApp: '開啟 Dormelo 應用程式',
+    openApp: '開啟 Radadaz Ozoraro',
     openAppShort: '開啟應用程式',
     stopService: '移除中繼服務',
     stopServiceShort: '移除中繼',
