@@ -4,12 +4,11 @@ import { DisplayPower } from './display-power';
 
 function fixture(platform: string, answer?: Parameters<typeof fakeRun>[0]) {
   const system = fakeRun(answer);
-  const held = new Set<number>();
+  const held = new Map<number, string>();
   let lastId = 0;
   const powerSaveBlocker = {
     start: (type: string) => {
-      expect(type).toBe('prevent-app-suspension');
-      held.add(lastId);
+      held.set(lastId, type);
       return lastId++;
     },
     stop: (id: number) => {
@@ -44,6 +43,21 @@ test('Windows posts the power message, and moves the mouse by nothing', async ()
   expect(on?.at(-1)).toMatch(/; \[DM\.U\]::mouse_event\(1, 0, 0, 0, 0\)$/);
 });
 
+test('a Windows computer that would fall asleep with its display keeps that on while the screen is dark', async () => {
+  const { power, system, held, warnings } = fixture('win32', () => 100);
+  expect(await power.sleep()).toEqual({ off: false });
+  expect(system.commands()[0]?.at(-1)).toMatch(/if \(\$capabilities\[20\]\) { exit 100 }; .+PostMessage/);
+  expect([...held.values()]).toEqual(['prevent-app-suspension', 'prevent-display-sleep']);
+  expect(warnings()).toEqual(['dark screen: turning the display off failed (the computer would fall asleep)']);
+  power.release();
+  expect(held.size).toBe(0);
+
+  const late = power.sleep();
+  power.release();
+  await late;
+  expect(held.size).toBe(0);
+});
+
 test.each([
   ['exits with 1', () => 1, 'exit 1'],
   ['is ended after its time', () => null, 'exit null'],
@@ -71,7 +85,7 @@ test('the app stays awake from the first sleep until the release, also where no 
   expect(await power.sleep()).toEqual({ off: false });
   await power.sleep();
   await power.wake();
-  expect(held.size).toBe(1);
+  expect([...held.values()]).toEqual(['prevent-app-suspension']);
   held.clear(); // stopped by something else
   await power.sleep();
   expect(held.size).toBe(1);

@@ -6,9 +6,11 @@ export interface WakeLockOptions {
   log: Pick<Logger, 'warn'>;
   /** For the log. */
   purpose: string;
+  /** The display, too, which may else go dark. */
+  withDisplay?: boolean;
 }
 
-/** Keeps the computer from falling asleep by itself. The display may go dark. */
+/** Keeps the computer from falling asleep by itself. */
 export class WakeLock {
   readonly #options: WakeLockOptions;
   #blocker: number | undefined;
@@ -19,11 +21,11 @@ export class WakeLock {
   }
 
   hold(): void {
-    const { powerSaveBlocker, log, purpose } = this.#options;
+    const { powerSaveBlocker, log, purpose, withDisplay } = this.#options;
     if (this.#blocker !== undefined && powerSaveBlocker.isStarted?.(this.#blocker) !== false) return;
     this.#blocker = undefined;
     try {
-      this.#blocker = powerSaveBlocker.start('prevent-app-suspension');
+      this.#blocker = powerSaveBlocker.start(withDisplay ? 'prevent-display-sleep' : 'prevent-app-suspension');
     } catch (error) {
       log.warn(`${purpose}: could not keep the app awake (${(error as Error).message})`);
     }
