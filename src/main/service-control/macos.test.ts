@@ -81,9 +81,9 @@ test('install replaces the agents of this and of the old releases, uninstall lea
   expect(existsSync(agentFile(OLD_LABEL))).toBe(false);
   expect(existsSync(join(home, 'Library', 'Logs', 'Radadaz Ozoraro'))).toBe(true);
   expect(statSync(agentFile(LABEL)).mode & 0o777).toBe(0o644);
-  expect(readFileSync(agentFile(LABEL), 'utf8')).toContain(
-    `<string>${home}/R&amp;D &quot;app&quot;/relay/bin/node</string>`,
-  );
+  const definition = readFileSync(agentFile(LABEL), 'utf8');
+  expect(definition).toContain(`<string>${home}/R&amp;D &quot;app&quot;/relay/bin/node</string>`);
+  expect(definition).toMatch(/<key>AssociatedBundleIdentifiers<\/key>\s*<array>\s*<string>app\.dormelo\.desktop</);
 
   await settle(control.uninstall());
   await settle(control.uninstall());
@@ -102,7 +102,7 @@ test('reset waits for a relay that is still ending its streams', async () => {
   expect([...agents.keys()]).toEqual([LABEL]);
 });
 
-test('a moved app registers its relay anew', async () => {
+test('a moved app registers its relay anew, once', async () => {
   const program = join(home, 'R&D "app"', 'relay', 'bin', 'node');
   mkdirSync(dirname(program), { recursive: true });
   writeFileSync(program, '');
@@ -113,9 +113,11 @@ test('a moved app registers its relay anew', async () => {
   expect(calls).toHaveLength(3);
 
   renameSync(join(home, 'R&D "app"'), join(home, 'Applications'));
-  const moved = fixture({ loaded: [LABEL], resources: 'Applications' }).control.ensureRunning?.();
-  await settle(Promise.resolve(moved).then(() => {}));
-  expect(await moved).toBe(true);
+  const { control: moved, calls: later } = fixture({ loaded: [LABEL], resources: 'Applications' });
+  const looks = Promise.all([moved.ensureRunning?.(), moved.ensureRunning?.()]);
+  await settle(looks.then(() => {}));
+  expect(await looks).toEqual([true, false]);
+  expect(later).toHaveLength(3);
   expect(readFileSync(agentFile(LABEL), 'utf8')).toContain(`<string>${home}/Applications/relay/bin/node</string>`);
 });
 

@@ -1,6 +1,7 @@
 // The relay as a launch agent: it runs as the signed-in user, who owns the keychain with the relay's key.
 import { dirname, join } from 'node:path';
 import type { Run } from '../../service/run';
+import { APP_ID } from '../../shared/endpoints';
 import {
   type FileSystem,
   LABEL,
@@ -9,6 +10,7 @@ import {
   type ServicePaths,
   serviceError,
 } from './definitions';
+import { takeTurns } from './take-turns';
 
 interface LaunchAgentOptions {
   files: ServicePaths;
@@ -29,6 +31,8 @@ export function launchAgent({ files, exec, fs, uid, home }: LaunchAgentOptions):
   const agents = join(home, 'Library', 'LaunchAgents');
   const plist = join(agents, `${LABEL}.plist`);
   const output = join(home, 'Library', 'Logs', 'Radadaz Ozoraro', 'relay-stdio.log');
+  /** At its start the app may look after a moved relay twice, and the user may install it meanwhile. */
+  const inTurn = takeTurns();
 
   const isInstalled = () => fs.existsSync(plist);
 
@@ -60,24 +64,28 @@ export function launchAgent({ files, exec, fs, uid, home }: LaunchAgentOptions):
   return {
     kind: 'launch-agent',
     isInstalled,
-    install,
-    async uninstall() {
-      await end();
-      await fs.promises.rm(plist, { force: true });
-    },
-    async reset() {
-      if (isInstalled()) await install();
-    },
+    install: () => inTurn(install),
+    uninstall: () =>
+      inTurn(async () => {
+        await end();
+        await fs.promises.rm(plist, { force: true });
+      }),
+    reset: () =>
+      inTurn(async () => {
+        if (isInstalled()) await install();
+      }),
     /** An app that was moved, or first ran from its disk image, has taken the relay's program along. */
-    async ensureRunning() {
-      if (!isInstalled() || !fs.existsSync(files.node)) return false;
-      if (fs.existsSync(registeredProgram(await fs.promises.readFile(plist, 'utf8')))) return false;
-      await install();
-      return true;
-    },
+    ensureRunning: () =>
+      inTurn(async () => {
+        if (!isInstalled() || !fs.existsSync(files.node)) return false;
+        if (fs.existsSync(registeredProgram(await fs.promises.readFile(plist, 'utf8')))) return false;
+        await install();
+        return true;
+      }),
   };
 }
 
+/** The last entry names the app that answers for the relay: macOS asks in its name for the local network. */
 export function launchAgentPlist({ node, bundle }: ServicePaths, output: string): string {
   return `<?xml version="1.0" encoding="UTF-8"?>
 <!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
@@ -102,6 +110,10 @@ export function launchAgentPlist({ node, bundle }: ServicePaths, output: string)
   <string>${escapeXml(output)}</string>
   <key>StandardErrorPath</key>
   <string>${escapeXml(output)}</string>
+  <key>AssociatedBundleIdentifiers</key>
+  <array>
+    <string>${APP_ID}</string>
+  </array>
 </dict>
 </plist>
 `;

@@ -9,6 +9,7 @@ import type { Logger } from '../../shared/log';
 import type { RelayPaths } from '../../shared/paths';
 import { errorReason } from '../error-reason';
 import { type FileSystem, type ServiceControl, type ServicePaths, serviceError } from './definitions';
+import { takeTurns } from './take-turns';
 
 export interface UserProcessOptions {
   paths: Pick<RelayPaths, 'dir'>;
@@ -35,14 +36,8 @@ export function userProcess(options: UserProcessOptions & System): ServiceContro
   const pidFile = join(paths.dir, 'relay.pid');
   let child: ChildProcess | undefined;
   let startedAt = Number.NEGATIVE_INFINITY;
-  let lastTask: Promise<unknown> = Promise.resolve();
-
-  /** One operation after the other, so that none starts a relay that another one is removing. */
-  function inTurn<Result>(task: () => Promise<Result>): Promise<Result> {
-    const result = lastTask.then(task);
-    lastTask = result.catch(() => {});
-    return result;
-  }
+  /** So that no operation starts a relay that another one is removing. */
+  const inTurn = takeTurns();
 
   const isInstalled = () => fs.existsSync(marker);
 
