@@ -31,4 +31,9 @@ describe('run', () => {
       code: 0,
     });
   });
+
+  it("keeps a newer PowerShell's modules from Windows' own", async () => {
+    process.env.PSModulePath = String.raw`C:\Program Files\PowerShell\7\Modules`;
+    expect((await node('console.log(process.env.PSModulePath)')).stdout).toBe('undefined\n');
+  });
 });

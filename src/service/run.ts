@@ -21,7 +21,9 @@ const LAST_OUTPUT_MS = 500;
 /** Runs a program, never through a shell. Any exit code is a result; only a program that can't start rejects. */
 export const run: Run = (command, args, { input = '', timeoutMs = 15_000 } = {}) =>
   new Promise((resolve, reject) => {
-    const child = spawn(command, args, { stdio: 'pipe', windowsHide: true });
+    // An app that was started from a newer PowerShell has its modules' path, where Windows' own finds none that load.
+    const env = { ...process.env, PSModulePath: undefined };
+    const child = spawn(command, args, { stdio: 'pipe', windowsHide: true, env });
     const result: RunResult = { code: null, stdout: '', stderr: '' };
     let lastOutput: NodeJS.Timeout | undefined;
 
