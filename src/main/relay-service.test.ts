@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { playDesktop } from '../../test/stand-ins/fake-shell';
+import { IpcError } from '../shared/ipc-client';
 import type { RelayStatus } from '../shared/relay-status';
 import type { ServiceControl } from './service-control';
 
@@ -58,6 +59,19 @@ test('the menu is drawn again when the system has told whether the service is in
   expect(labels()).toContain('Install the relay service…');
   await new Promise(setImmediate);
   expect(labels()).not.toContain('Install the relay service…');
+});
+
+test('a Windows user who may not read the key of the service is offered to install it as well', () => {
+  start();
+  const labels = () => desktop.menu.map(({ label }) => label);
+  for (const [code, offered] of [
+    ['not-running', false],
+    ['no-key', true],
+  ] as const) {
+    const lastError = new IpcError(code, '');
+    Object.assign(desktop.relay, { lastError }).emit('unavailable', lastError);
+    expect(labels().includes('Install the relay service…'), code).toBe(offered);
+  }
 });
 
 test('a new service is connected to at once, and a removed one is forgotten', async () => {

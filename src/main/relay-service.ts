@@ -7,7 +7,7 @@ import type { ServiceControl } from './service-control';
 
 export interface RelayServiceOptions {
   serviceControl: ServiceControl;
-  relay: Pick<RelayServiceClient, 'call' | 'start' | 'stop'>;
+  relay: Pick<RelayServiceClient, 'call' | 'start' | 'stop' | 'lastError'>;
   /** The app's version. */
   version: string;
   log: Pick<Logger, 'info' | 'warn'>;
@@ -28,10 +28,13 @@ export class RelayService {
     this.#options = options;
   }
 
-  /** Answers at once; `onChange` follows when that was wrong. */
+  /** For this user. Answers at once; `onChange` follows when that was wrong. */
   serviceInstalled(): boolean {
+    const { serviceControl, relay } = this.#options;
+    // Another Windows user's: its key can be read by those who have installed it.
+    if (serviceControl.kind === 'windows-service' && relay.lastError?.code === 'no-key') return false;
     try {
-      const answer = this.#options.serviceControl.isInstalled();
+      const answer = serviceControl.isInstalled();
       if (typeof answer === 'boolean') return answer;
       answer.then(
         (installed) => {

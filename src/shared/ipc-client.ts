@@ -307,6 +307,7 @@ export class RelayServiceClient extends EventEmitter<ClientEvents> {
     this.stopped = true;
     this.#clearTimer();
     this.delay = FIRST_DELAY_MS;
+    this.lastError = undefined;
     const { connection } = this;
     this.connection = undefined; // first, so that its end is no longer news
     connection?.close();

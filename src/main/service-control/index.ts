@@ -1,5 +1,5 @@
 import fs from 'node:fs';
-import { homedir, userInfo } from 'node:os';
+import { homedir } from 'node:os';
 import { type Run, run } from '../../service/run';
 import { type FileSystem, type ServiceControl, servicePaths } from './definitions';
 import { launchAgent } from './macos';
@@ -23,8 +23,6 @@ export interface ServiceControlOptions {
   fs?: FileSystem;
   uid?: number;
   home?: string;
-  /** The signed-in Windows user, who may read the relay's key and logs. */
-  user?: string;
   /** Given only in the Microsoft Store package, whose programs can't run as a service. */
   userProcess?: UserProcessOptions;
 }
@@ -37,7 +35,7 @@ export function serviceControl(options: ServiceControlOptions): ServiceControl {
     const { uid = process.getuid?.() ?? 0, home = homedir() } = options;
     return launchAgent({ ...system, uid, home });
   }
-  if (platform === 'win32') return windowsService({ ...system, user: options.user ?? windowsUser() });
+  if (platform === 'win32') return windowsService(system);
   return {
     kind: 'none',
     isInstalled: () => false,
@@ -45,11 +43,4 @@ export function serviceControl(options: ServiceControlOptions): ServiceControl {
     uninstall: async () => {},
     reset: async () => {},
   };
-}
-
-/** With its domain: a bare name may also be the computer's, and Windows knows some accounts only by both. */
-function windowsUser(): string {
-  const { username } = userInfo();
-  const domain = process.env.USERDOMAIN;
-  return domain ? `${domain}\\${username}` : username;
 }

@@ -76,32 +76,45 @@ function Protect-Folder($path, $more) {
   }
   [IO.Directory]::SetAccessControl($path, $access)
 }
-function Get-Sid($name) {
-  (New-Object Security.Principal.NTAccount $name).Translate([Security.Principal.SecurityIdentifier]).Value
+`;
+
+/**
+ * Each Windows user of the computer has an app of his own, and installs for himself. So who could read the key before
+ * keeps that, and with it the logs and the right to restart the relay.
+ */
+const DEFINE_READERS = `
+function Get-KeyReaders {
+  if (-not (Test-Kept $key)) { return }
+  $access = (Get-Item -LiteralPath $key -Force).GetAccessControl('Access')
+  $access.GetAccessRules($true, $false, [Security.Principal.SecurityIdentifier]) |
+    ForEach-Object { $_.IdentityReference.Value } |
+    Where-Object { $_ -match '^S-1-(5-21|12-1)-' }
+}
+function Format-Readers($flags, $rights) {
+  -join ($readers | ForEach-Object { "(A;$flags;$rights;;;$_)" })
 }
 `;
 
-/** The user restarts the relay after an update without a prompt. Who may change a service could become the system. */
+/** Users restart the relay after an update without a prompt. Who may change a service could become the system. */
 const GRANT_RESTART = String.raw`
   $access = (-join (& $sc sdshow $service)).Trim()
   if (-not ($access -match '^(D:[^(]*(?:\([^)]*\))+)(.*)$')) { throw 'Unknown access list' }
-  Invoke-Checked $sc @('sdset', $service, "$($Matches[1])(A;;RPWP;;;$reader)$($Matches[2])")
+  Invoke-Checked $sc @('sdset', $service, "$($Matches[1])$(Format-Readers '' 'RPWP')$($Matches[2])")
 `;
 
 /**
  * Ends with an exit code other than 0 when any step failed, and then leaves no service behind: it would start at the
  * next boot, perhaps with the system's own rights. The folder above the others gets its access first, so that nothing
  * below it is open to all users even for a moment, and the logs follow, since the wrapper writes there at once. In the
- * access lists 0x1200a9 is to read and run, 0x1301bf to change.
+ * access lists 0x1200a9 is to read and run, 0x1301bf to change. The user is named by his SID, since a name has to be
+ * looked up, for which a domain's network may be missing.
  */
-export function installScript(wrapper: string, user: string): string {
+export function installScript(wrapper: string, userSid: string): string {
   return String.raw`$ErrorActionPreference = 'Stop'
 $service = '${WINDOWS_SERVICE}'
 $account = "NT SERVICE\$service"
 $wrapper = ${quoted(wrapper)}
-$user = ${quoted(user)}
-${DEFINE_OWNERSHIP}${DEFINE_REMOVE_RELAY}${DEFINE_INVOKE_CHECKED}${DEFINE_PROTECTION}
-$reader = Get-Sid $user
+${DEFINE_OWNERSHIP}${DEFINE_REMOVE_RELAY}${DEFINE_INVOKE_CHECKED}${DEFINE_PROTECTION}${DEFINE_READERS}
 $base = Join-Path $programData 'Radadaz Ozoraro'
 $logs = Join-Path $base 'logs'
 $state = Join-Path $base 'relay'
@@ -114,17 +127,18 @@ try {
   Invoke-Checked $wrapper install
   Invoke-Checked $sc @('config', $service, 'obj=', $account)
   Invoke-Checked $sc @('sidtype', $service, 'unrestricted')
-  ${GRANT_RESTART}
-  $relay = Get-Sid $account
+  $relay = (New-Object Security.Principal.NTAccount $account).Translate([Security.Principal.SecurityIdentifier]).Value
   Protect-Folder $state "(A;OICI;0x1301bf;;;$relay)"
-  Protect-Folder $logs "(A;OICI;0x1301bf;;;$relay)(A;OICI;FR;;;$reader)"
+  $readers = @(${quoted(userSid)}) + @(Get-KeyReaders) | Select-Object -Unique
+  Protect-Folder $logs "(A;OICI;0x1301bf;;;$relay)$(Format-Readers 'OICI' 'FR')"
+  ${GRANT_RESTART}
   if (-not (Test-Kept $key)) {
     $bytes = New-Object byte[] 32
     [Security.Cryptography.RandomNumberGenerator]::Create().GetBytes($bytes)
     [IO.File]::WriteAllBytes($key, $bytes)
   }
   $access = New-Object Security.AccessControl.FileSecurity
-  Set-Entries $access "(A;;FA;;;SY)(A;;FA;;;BA)(A;;FR;;;$relay)(A;;FR;;;$reader)"
+  Set-Entries $access "(A;;FA;;;SY)(A;;FA;;;BA)(A;;FR;;;$relay)$(Format-Readers '' 'FR')"
   [IO.File]::SetAccessControl($key, $access)
   Start-Service $service
 } catch {

@@ -8,19 +8,27 @@ import { installScript, uninstallScript } from './windows-scripts';
 interface WindowsServiceOptions {
   files: ServicePaths;
   exec: Run;
-  user: string;
 }
 
 /** The relay may take 15 s to stop, and a restart that is cut off there would leave it stopped. */
 const RESTART_TIMEOUT_MS = 60_000;
 
-export function windowsService({ files: { host = '' }, exec, user }: WindowsServiceOptions): ServiceControl {
+export function windowsService({ files: { host = '' }, exec }: WindowsServiceOptions): ServiceControl {
   const isInstalled = async () => (await exec(windowsProgram('sc.exe'), ['query', WINDOWS_SERVICE])).code === 0;
+
+  /** Asked before the elevation, for which another user's password may be given. */
+  async function userSid(): Promise<string> {
+    const { stdout } = await exec(windowsProgram('whoami.exe'), ['/user', '/fo', 'csv', '/nh']);
+    const [, sid] = /"(S-1-[\d-]+)"\s*$/.exec(stdout) ?? [];
+    if (!sid) throw serviceError('Windows did not tell who the user is', 'errors.serviceNotInstalled');
+    return sid;
+  }
+
   return {
     kind: 'windows-service',
     isInstalled,
     async install() {
-      const { code } = await runElevated(exec, installScript(host, user));
+      const { code } = await runElevated(exec, installScript(host, await userSid()));
       if (code !== 0) throw serviceError('The service was not installed (cancelled?)', 'errors.serviceNotInstalled');
     },
     async uninstall() {
