@@ -1,5 +1,6 @@
 // What the main process does for a page that may ask for it.
 import { type CodedError, invalidRequest } from '../shared/coded-error';
+import { STORE_PRODUCT } from '../shared/endpoints';
 import { isPlainObject } from '../shared/plain-object';
 import type { RelayMethod } from '../shared/relay-status';
 import type { Handlers } from './channels';
@@ -31,7 +32,6 @@ export const WINDOW_RELAY_METHODS: readonly RelayMethod[] = [
 /** In characters; an identity provider's tokens have a few thousand. */
 const LONGEST_SECRET = 65_536;
 
-const STORE_PRODUCT = '9NDORMELODSK';
 /** The app's page in the Store app, and on the Store's web site. */
 export const MICROSOFT_STORE_APP_URL = `ms-windows-store://pdp/?ProductId=${STORE_PRODUCT}`;
 export const MICROSOFT_STORE_WEB_URL = `https://apps.microsoft.com/detail/${STORE_PRODUCT}`;

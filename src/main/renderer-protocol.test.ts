@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { desktopConfig } from '../shared/config';
+import { API_BASE, COLLECTOR, IDENTITY_BASE } from '../shared/endpoints';
 import { contentSecurityPolicy, createHandler, isAppUrl, resolveRendererFile } from './renderer-protocol';
 
 let folder: string;
@@ -74,7 +75,7 @@ test('pages connect to the servers of the app alone', () => {
   const sources = (options: Parameters<typeof contentSecurityPolicy>[0]) =>
     /connect-src ([^;]*);/.exec(contentSecurityPolicy(options))?.[1];
   expect(sources(desktopConfig({}))).toBe(
-    "'self' https://api.dormelo.example wss://api.dormelo.example https://id.dormelo.example https://telemetry.dormelo.example",
+    `'self' ${API_BASE} ${API_BASE.replace('http', 'ws')} ${IDENTITY_BASE} ${COLLECTOR}`,
   );
   const local = {
     apiBase: 'http://127.0.0.1:1/v1',

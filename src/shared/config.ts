@@ -1,4 +1,5 @@
-import { API_BASE, CLIENT_ID, COLLECTOR, IDENTITY_BASE, REALM_PATH } from './endpoints';
+import * as builtFor from './built-for';
+import { CLIENT_ID, REALM_PATH } from './endpoints';
 
 export { CLIENT_ID, RENDERER_ORIGIN } from './endpoints';
 
@@ -18,15 +19,15 @@ function withoutTrailingSlashes(address: string): string {
   return address.slice(0, end);
 }
 
-/** The endpoints from the environment, where an empty value counts as absent. */
+/** The endpoints from the environment, where an empty value counts as absent, else those of the build. */
 export function desktopConfig(env: NodeJS.ProcessEnv = process.env): DesktopConfig {
-  const issuer = withoutTrailingSlashes(env.DM_KEYCLOAK_ISSUER || IDENTITY_BASE + REALM_PATH);
+  const issuer = withoutTrailingSlashes(env.DM_KEYCLOAK_ISSUER || builtFor.identityBase + REALM_PATH);
   return {
-    apiBase: withoutTrailingSlashes(env.DM_API_BASE || API_BASE),
+    apiBase: withoutTrailingSlashes(env.DM_API_BASE || builtFor.apiBase),
     issuer,
     clientId: env.DM_KEYCLOAK_CLIENT_ID || CLIENT_ID,
     authorizationEndpoint: `${issuer}/protocol/openid-connect/auth`,
     tokenEndpoint: `${issuer}/protocol/openid-connect/token`,
-    collector: withoutTrailingSlashes(env.DM_COLLECTOR || COLLECTOR),
+    collector: withoutTrailingSlashes(env.DM_COLLECTOR || builtFor.collector),
   };
 }

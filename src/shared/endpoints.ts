@@ -1,9 +1,15 @@
-// The service's public addresses and names, for the tray host and for the build of the window alike.
+// The service's public addresses and names, for window and tray host alike. What its owner has yet to give is called
+// like "dormelo.example" or "STORE-PRODUCT", by which packing finds it.
 
 export const API_BASE = 'https://api.dormelo.example';
 export const IDENTITY_BASE = 'https://id.dormelo.example';
 export const REALM_PATH = '/realms/dormelo';
 export const COLLECTOR = 'https://telemetry.dormelo.example';
+export const TURN_HOST = 'turn.dormelo.example';
+export const STUN_URLS = ['stun:stun1.dormelo.example:19302', 'stun:stun2.dormelo.example:19302'];
+export const SUPPORT_EMAIL = 'support@dormelo.example';
+/** The app's product id in the Microsoft Store. */
+export const STORE_PRODUCT = 'STORE-PRODUCT';
 /** The product's web site, with the pages for downloads and for the phones' sign-in. */
 export const WEB_SITE = 'https://www.dormelo.example';
 

@@ -1,6 +1,7 @@
 // Holds every language of both catalogue families against English: a new language is checked by adding its files. All
 // faults come in one list, which reads like a to-do list for the translator.
 import { expect, test } from 'vitest';
+import { SUPPORT_EMAIL } from '../endpoints';
 import { compareTables, type FlatTexts, flatten, tokens } from './catalog';
 import { SUPPORTED_LOCALES } from './languages';
 
@@ -97,7 +98,7 @@ function faultsBetweenTexts(code: string): string[] {
   for (const name of ['openApp', 'stopService'])
     if (text(['desktop', `popover.${name}Short`]).length >= text(['desktop', `popover.${name}`]).length)
       faults.push(`popover.${name}Short is no shorter than popover.${name}`);
-  if (!text(['window', 'deleteAccount.errorContactSupport']).includes("support{'@'}dormelo.example"))
+  if (!text(['window', 'deleteAccount.errorContactSupport']).includes(SUPPORT_EMAIL.replace('@', "{'@'}")))
     faults.push('deleteAccount.errorContactSupport has another address');
   return faults;
 }
