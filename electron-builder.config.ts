@@ -1,7 +1,7 @@
 // What 'npm run package' makes of the built app; docs/packaging.md tells how to run it.
-import { existsSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { InvalidConfigurationError } from 'builder-util';
+import { InvalidConfigurationError, log } from 'builder-util';
 import { Arch, type Configuration, type AfterPackContext as PackContext } from 'electron-builder';
 import { servicePaths } from './src/main/service-control/definitions';
 import { winswXml } from './src/main/service-control/windows';
@@ -12,6 +12,9 @@ const dist = process.env.DM_DIST || 'dist';
 /** The relay program and what runs it. The maintainer fills this folder. */
 // biome-ignore lint/suspicious/noTemplateCurlyInString: electron-builder fills in the system and processor
 const relayFiles = join(process.env.DM_RELAY_FILES || 'packaging/relay', '${os}-${arch}');
+
+/** What stands in src/shared/endpoints.ts and in the legal texts until the service's owner has given his own. */
+const PLACEHOLDERS = /\b[\w.@-]*dormelo\.example|STORE-PRODUCT|P\.O\. Box 000/g;
 
 function checkRelayFiles({ packager, electronPlatformName, arch }: PackContext): void {
   if (electronPlatformName === 'linux') throw new InvalidConfigurationError('Pack the app on Windows or on a Mac.');
@@ -28,6 +31,29 @@ function writeServiceDefinition({ electronPlatformName, appOutDir }: PackContext
   if (host) writeFileSync(host.replace(/exe$/, 'xml'), winswXml());
 }
 
+/** The Store wants a first number above 0, and each version higher than the last. The app itself keeps its own. */
+function raiseStoreVersion(manifest: string): void {
+  const text = readFileSync(manifest, 'utf8');
+  writeFileSync(
+    manifest,
+    text.replace(/(?<=<Identity[^>]*\sVersion=")\d+/, (first) => String(Number(first) + 1)),
+  );
+}
+
+/** A package that talks to servers which don't exist looks like any other. */
+function tellPlaceholders(): string[] {
+  const folders = ['main', 'renderer'].map((name) => join(dist, name));
+  const scripts = folders
+    .flatMap((folder) => readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((name) => join(folder, name)))
+    .filter((name) => name.endsWith('.js'));
+  const found = scripts.flatMap((name) => readFileSync(name, 'utf8').match(PLACEHOLDERS) ?? []);
+  if (found.length) {
+    const names = [...new Set(found)].sort().join(', ');
+    log.warn(`There are placeholders left ("Before the first release" in docs/packaging.md): ${names}`);
+  }
+  return []; // no further files
+}
+
 export default {
   appId: APP_ID,
   directories: { buildResources: 'packaging', output: join(dist, 'package') },
@@ -40,6 +66,8 @@ export default {
   npmRebuild: false,
   beforePack: checkRelayFiles,
   afterPack: writeServiceDefinition,
+  appxManifestCreated: raiseStoreVersion,
+  afterAllArtifactBuild: tellPlaceholders,
   electronFuses: {
     runAsNode: false,
     enableNodeOptionsEnvironmentVariable: false,
