@@ -3,7 +3,7 @@ export default {
     didNotWork: 'Det fungerade inte',
     quitApp: 'Avsluta Radadaz Ozoraro',
     stopSharingSignOut: 'Sluta dela och logga ut',
-    shareThisComputer: 'Dela den här datorns kameror',
+    shareThisComputer: 'Dela kameror via den här datorn',
     installService: 'Installera relätjänsten',
     watching: '{count} tittar',
     noIpCamera: 'Ingen Wi-Fi-kamera på ditt konto än',
@@ -59,7 +59,7 @@ export default {
     },
     sleepNote: 'Delningen återanslöts efter att datorn hade sovit i {minutes} min',
     premiumHelp:
-      'Premium krävs för att dela Wi-Fi-kameror med familjemedlemmar när de inte är hemma. Köp Premium i Inställningar i Dormelo-appen på din Android-telefon. Om familjens ägare har Premium gäller det för alla familjemedlemmar.',
+      'Premium krävs för att dela Wi-Fi-kameror med familjemedlemmar när de inte är hemma. Köp Premium i Inställningar i Dormelo-appen på din Android-telefon. Om familjekontots ägare har Premium gäller det för alla familjemedlemmar.',
     noRelay: 'Relätjänsten körs inte',
     noRelayNotInstalled: 'Relätjänsten är inte installerad',
     noAudio:
@@ -72,7 +72,7 @@ export default {
       darwin:
         'Anslut Macen till ström. På batteri kan macOS gå i viloläge även när Radadaz Ozoraro ber datorn att hålla sig vaken.',
       win32:
-        'Anslut datorn till ström. På batteri kan Windows ändå gå i viloläge eller dvala efter tiden för ”Viloläge efter”.',
+        'Anslut datorn till ström. På batteri kan Windows ändå gå i strömsparläge eller viloläge efter den tid som är inställd för strömsparläge.',
     },
     lowPowerMode: {
       title: 'Lågenergiläge är på',
@@ -87,19 +87,19 @@ export default {
     modernStandby: {
       title: 'Den här datorn använder Modern Standby',
       win32:
-        'Låt den vara ansluten till ström. Öppna Inställningar, sedan System och Ström, och ställ in ”När den är ansluten försätter du enheten i viloläge efter” på Aldrig. På batteri kan Windows ändå gå i standby.',
+        'Låt den vara ansluten till ström. Öppna Inställningar, sedan System och sedan Ström och batteri. Välj Aldrig som tid för strömsparläge när datorn är ansluten till ström. På batteri kan Windows ändå gå i standby.',
     },
     sleepsOnBattery: {
-      title: 'Datorn är inställd på att gå i viloläge eller dvala på batteri',
+      title: 'Datorn är inställd på att gå i strömsparläge eller viloläge på batteri',
       win32:
-        'Öppna Inställningar, sedan System, sedan Ström och batteri och sedan Skärm och viloläge. Ställ in vilolägestiden för ”På batteri” på Aldrig, eller låt datorn vara ansluten till ström.',
+        'Öppna Inställningar, sedan System, sedan Ström och batteri och sedan Skärm och strömsparläge. Välj Aldrig som tid för strömsparläge på batteri, eller låt datorn vara ansluten till ström.',
     },
     keepAwakeFailed: {
       title: 'Det gick inte att be datorn hålla sig vaken',
       darwin:
         'Starta om Radadaz Ozoraro. Om det inte hjälper, öppna Systeminställningar och sedan Energi och slå på ”Förhindra automatiskt viloläge när skärmen är avstängd”.',
       win32:
-        'Starta om tjänsten för Radadaz Ozoraro eller ställ in att datorn aldrig går i viloläge när den är ansluten till ström.',
+        'Starta om tjänsten för Radadaz Ozoraro eller ställ in att datorn aldrig går i strömsparläge när den är ansluten till ström.',
     },
   },
   popover: {
@@ -147,7 +147,7 @@ export default {
     title: 'Lösenord till TP-Link-konto',
     intro:
       '{name} är en Tapo-kamera. För att prata med ditt barn eller spela sömnljud behöver Dormelo lösenordet till ditt TP-Link-konto. Det är lösenordet du använder för att logga in i Tapo-appen.',
-    note: 'Vi känner inte till ditt TP-Link-lösenord. Det är krypterat på dina enheter och lagras aldrig okrypterat på Dormelos servrar. Slå först på Tredjepartskompatibilitet i Tapo-appen (Jag → Tapo Lab, eller Jag → Tredjepartstjänster).',
+    note: 'Vi känner inte till ditt TP-Link-lösenord. Det är krypterat på dina enheter och lagras aldrig okrypterat på Dormelos servrar. Slå först på ”Tredjepartskompatibilitet” (”Third-Party Compatibility”) i Tapo-appen. Du hittar det genom att öppna ”Jag” (”Me”) och sedan ”Tapo Lab” eller ”Tredjepartstjänster” (”Third-Party Services”).',
     refused: '{name} godkände inte lösenordet. Kontrollera lösenordet till ditt TP-Link-konto och ange det igen.',
     field: 'Lösenord för TP-Link-kontot',
     set: 'Ange högtalarlösenordet',
