@@ -59,7 +59,7 @@ export default {
     },
     sleepNote: 'Deling het weer gekoppel nadat die rekenaar {minutes} min geslaap het',
     premiumHelp:
-      'Om Wi-Fi-kameras te deel met gesinslede wat weg van die huis af is, het jy Premium nodig. Koop Premium in Instellings in die Dormelo-app op jou Android-foon. As die gesinseienaar Premium het, geld dit vir elke gesinslid.',
+      'Om Wi-Fi-kameras te deel met gesinslede wat weg van die huis af is, het jy Premium nodig. Koop Premium in Instellings in die Dormelo-app op jou Android-foon. As die eienaar van die gesinsrekening Premium het, geld dit vir elke gesinslid.',
     noRelay: 'Die relaisdiens loop nie',
     noRelayNotInstalled: 'Die relaisdiens is nie geïnstalleer nie',
     noAudio:
@@ -75,7 +75,8 @@ export default {
     },
     lowPowerMode: {
       title: 'Laekragmodus is aan',
-      darwin: 'Maak Stelselinstellings oop, dan Battery. Stel Laekragmodus op “Nooit” of “Net op battery”.',
+      darwin:
+        'Maak Stelselinstellings (System Settings) oop, dan Battery. Stel Laekragmodus (Low Power Mode) op “Nooit” (“Never”) of “Net op battery” (“Only on Battery”).',
     },
     lidClosed: {
       title: 'Die deksel is toe: die Mac kan gaan slaap en ophou deel',
@@ -95,7 +96,7 @@ export default {
     keepAwakeFailed: {
       title: 'Kon nie die rekenaar vra om wakker te bly nie',
       darwin:
-        'Herbegin Radadaz Ozoraro. As dit aanhou misluk, maak Stelselinstellings oop, dan Energie, en skakel “Voorkom outomatiese slaap wanneer die skerm af is” aan.',
+        'Herbegin Radadaz Ozoraro. As dit aanhou misluk, maak Stelselinstellings (System Settings) oop, dan Energie (Energy), en skakel “Voorkom outomatiese slaap wanneer die skerm af is” (“Prevent automatic sleeping when the display is off”) aan.',
       win32: 'Herbegin die Radadaz Ozoraro-diens, of stel die rekenaar om nooit te slaap terwyl dit ingeprop is nie.',
     },
   },
@@ -127,10 +128,10 @@ export default {
     changeLogin: 'Verander kamera se gebruikersnaam en wagwoord',
     thisComputer: 'Hierdie rekenaar',
     signedInAs: 'Aangemeld as {email}',
-    keepingAwake: 'Hou die rekenaar wakker terwyl kameras gedeel word',
+    keepingAwake: 'Die rekenaar word wakker gehou terwyl kameras gedeel word',
     noServiceText: 'Radadaz Ozoraro deel jou Wi-Fi-kameras deur ’n klein diens wat sonder hierdie venster loop.',
     signedOutText:
-      'Laat gesinslede na jou Wi-Fi-kameras kyk wanneer hulle weg van die huis af is. Jou blaaier gaan oop sodat jy kan aanmeld. Ons ken nie jou kameragebruikername en wagwoorde nie. Hulle is op jou toestelle geënkripteer en word nooit ongeënkripteer op Dormelo se bedieners gestoor nie.',
+      'Laat gesinslede na jou Wi-Fi-kameras kyk wanneer hulle weg van die huis af is. Jou blaaier gaan oop sodat jy kan aanmeld. Ons ken nie jou kameras se gebruikersname en wagwoorde nie. Hulle is op jou toestelle geënkripteer en word nooit ongeënkripteer op Dormelo se bedieners gestoor nie.',
     stopAndSignOutRelay: 'Hou op deel en meld die relaisdiens af',
     relayInfo: 'Relaisnaam: {label}. Geheime: {store}.',
     alertTitle: 'Kameradeling',
