@@ -80,7 +80,7 @@ export default {
   adBlock: {
     bannerText:
       'Mainosten esto havaittu. Poista mainosten esto käytöstä tai päivitä Premiumiin, niin voit käyttää kaikkia ominaisuuksia.',
-    upgrade: 'Päivitä',
+    upgrade: 'Hanki Premium',
     dialogTitle: 'Mainosten esto havaittu',
     dialogText:
       'Mainosten estoa ei voi käyttää maksuttomassa paketissa. Voit jatkaa katselua, kun poistat mainosten eston käytöstä tai päivität Premiumiin. Myös yksityinen DNS ja VPN-yhteydet, jotka estävät mainoksia, lasketaan mainosten estoksi.',
@@ -105,7 +105,7 @@ export default {
     text: 'Internet- tai mobiilioperaattorisi estää laitteidesi välisen suoran yhteyden, jonka tämä video tarvitsee. Kokeile toista Wi-Fi-verkkoa tai ota yhteyttä operaattoriisi. Voit myös päivittää Premiumiin, johon kuuluu Skyhop ilman kuukausirajaa. Skyhopissa palvelimemme välittävät videon, kun verkko estää suoran yhteyden.',
     textPremium:
       'Tämä verkko estää suorat yhteydet, eikä Skyhopiin saatu yhteyttä. Yritä uudelleen tai vaihda toiseen Wi-Fi-verkkoon tai mobiilidataan.',
-    upgrade: 'Päivitä',
+    upgrade: 'Hanki Premium',
   },
   relayQuota: {
     title: 'Välitysaika',
@@ -223,8 +223,8 @@ export default {
     accountPlan: 'Paketti',
     freeTier: 'Maksuton paketti',
     freeTierSubtitle: 'Sisältää mainoksia. Jotkin ominaisuudet vaativat Premiumin.',
-    premiumGuestTier: 'Premium (perheen omistajalta)',
-    premiumGuestSubtitle: 'Ei mainoksia, koska perheen omistajalla on Premium.',
+    premiumGuestTier: 'Premium (perhetilin omistajalta)',
+    premiumGuestSubtitle: 'Ei mainoksia, koska perhetilin omistajalla on Premium.',
     guestOwnAccount: 'Omalla tililläsi on maksuton paketti. Voit kutsua 1 perheenjäsenen, joka näkee mainoksia.',
     premiumTier: 'Premium-paketti',
     premiumAnnual: 'Premium, vuosittain',

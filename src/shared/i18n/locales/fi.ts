@@ -3,7 +3,7 @@ export default {
     didNotWork: 'Se ei onnistunut',
     quitApp: 'Sulje Radadaz Ozoraro',
     stopSharingSignOut: 'Lopeta jakaminen ja kirjaudu ulos',
-    shareThisComputer: 'Jaa tämän tietokoneen kamerat',
+    shareThisComputer: 'Jaa kameroita tämän tietokoneen kautta',
     installService: 'Asenna välityspalvelu',
     watching: '{count} katsoo',
     noIpCamera: 'Tililläsi ei ole vielä Wi-Fi-kameraa',
@@ -45,7 +45,7 @@ export default {
       needsLogin: 'Tarvitsee kameran käyttäjätunnuksen ja salasanan',
       unreachable: 'Ei tavoitettavissa tältä tietokoneelta',
       otherDevice: 'Toinen laite vastaa sen osoitteessa',
-      unverified: 'Sen varmistaminen, että tämä on kamera, ei onnistunut',
+      unverified: 'Ei voitu varmistaa, että laite on tämä kamera',
       notPrivate: 'Sen osoite ei ole kotiverkossasi',
       connecting: 'Yhdistetään…',
       sharing: 'Jaettu',
@@ -59,7 +59,7 @@ export default {
     },
     sleepNote: 'Jakaminen yhdistettiin uudelleen, kun tietokone oli ollut lepotilassa {minutes} min',
     premiumHelp:
-      'Wi-Fi-kameroiden jakaminen perheenjäsenille kodin ulkopuolella vaatii Premiumin. Osta Premium Dormelo-sovelluksen asetuksista Android-puhelimellasi. Jos perheen omistajalla on Premium, se kattaa kaikki perheenjäsenet.',
+      'Wi-Fi-kameroiden jakaminen perheenjäsenille kodin ulkopuolella vaatii Premiumin. Osta Premium Dormelo-sovelluksen asetuksista Android-puhelimellasi. Jos perhetilin omistajalla on Premium, se kattaa kaikki perheenjäsenet.',
     noRelay: 'Välityspalvelu ei ole käynnissä',
     noRelayNotInstalled: 'Välityspalvelua ei ole asennettu',
     noAudio:
@@ -147,7 +147,7 @@ export default {
     title: 'TP-Link-tilin salasana',
     intro:
       '{name} on Tapo-kamera. Jotta voit puhua vauvallesi tai soittaa uniääniä, Dormelo tarvitsee TP-Link-tilisi salasanan. Se on salasana, jolla kirjaudut Tapo-sovellukseen.',
-    note: 'Emme tiedä TP-Link-salasanaasi. Se salataan laitteillasi, eikä sitä koskaan tallenneta salaamattomana Dormelon palvelimille. Ota ensin Tapo-sovelluksessa käyttöön kolmannen osapuolen yhteensopivuus (Minä → Tapo Lab tai Minä → Kolmannen osapuolen palvelut).',
+    note: 'Emme tiedä TP-Link-salasanaasi. Se salataan laitteillasi, eikä sitä koskaan tallenneta salaamattomana Dormelon palvelimille. Ota ensin Tapo-sovelluksessa käyttöön ”Kolmannen osapuolen yhteensopivuus” (”Third-Party Compatibility”). Löydät sen avaamalla ”Minä” (”Me”) ja sitten ”Tapo Lab” tai ”Kolmannen osapuolen palvelut” (”Third-Party Services”).',
     refused: '{name} ei hyväksynyt salasanaa. Tarkista TP-Link-tilisi salasana ja anna se uudelleen.',
     field: 'TP-Link-tilin salasana',
     set: 'Aseta kaiuttimen salasana',
@@ -183,7 +183,7 @@ export default {
   },
   errors: {
     notSignInPage: 'Tämä ei ole Dormelo-kirjautumissivu',
-    signInMismatch: 'Kirjautumisvastaus ei vastaa tätä kirjautumista',
+    signInMismatch: 'Kirjautumisvastaus ei kuulu tähän kirjautumiseen',
     signInNotCompleted: 'Kirjautumista ei viety loppuun',
     signInUnreachable: 'Kirjautumispalvelinta ei tavoitettu',
     signInRefused: 'Kirjautumispalvelin hylkäsi kirjautumisen',
