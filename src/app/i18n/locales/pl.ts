@@ -318,9 +318,9 @@ export default {
     shareNetworkText:
       'Gdy na tym komputerze działa Lanbridge, członkowie rodziny mogą oglądać tę kamerę przez Lanbridge. W innym przypadku mogą ją oglądać tylko wtedy, gdy ich telefon jest w tej samej sieci Wi-Fi co kamera.',
     save: 'Zapisz kamerę',
-    added: 'Dodano {name}. Oglądaj tę kamerę na stronie Monitor.',
+    added: 'Dodano kamerę {name}. Oglądaj ją na stronie Monitor.',
     loginNotKept:
-      'Dodano {name}, ale nazwa użytkownika i hasło tej kamery nie zostały zapisane na tym komputerze. Otwórz Udostępnianie kamer, włącz Lanbridge i wpisz je tam.',
+      'Dodano kamerę {name}, ale jej nazwa użytkownika i hasło nie zostały zapisane na tym komputerze. Otwórz Udostępnianie kamer, włącz Lanbridge i wpisz je tam.',
     relayNeeded:
       'Aby znajdować i sprawdzać kamery Wi-Fi, Radadaz Ozoraro potrzebuje działającego Lanbridge. Zainstaluj lub uruchom Lanbridge w Udostępnianiu kamer.',
     openCameraSharing: 'Otwórz Udostępnianie kamer',
@@ -330,7 +330,7 @@ export default {
     loginSaved: 'Nazwa użytkownika i hasło zostały zapisane na tym komputerze.',
     loginNotSaved: 'Nazwa użytkownika i hasło nie zostały zapisane. Najpierw włącz Lanbridge w Udostępnianiu kamer.',
     removeTitle: 'Usuń kamerę Wi-Fi',
-    removeConfirm: 'Usunąć {name}? Ta kamera zniknie też u wszystkich członków rodziny.',
+    removeConfirm: 'Usunąć kamerę {name}? Zniknie też u wszystkich członków rodziny.',
     errors: {
       address: 'Wpisz prawidłowy adres i port.',
       notLocal: 'Ta kamera nie jest w sieci tego komputera. Najpierw połącz ten komputer z siecią kamery.',

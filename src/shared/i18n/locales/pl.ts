@@ -45,7 +45,7 @@ export default {
       needsLogin: 'Wymaga nazwy użytkownika i hasła kamery',
       unreachable: 'Niedostępna z tego komputera',
       otherDevice: 'Pod jej adresem odpowiada inne urządzenie',
-      unverified: 'Nie udało się potwierdzić, że to kamera',
+      unverified: 'Nie udało się potwierdzić, że to ta kamera',
       notPrivate: 'Jej adres nie jest w Twojej sieci domowej',
       connecting: 'Łączenie…',
       sharing: 'Udostępniana',
@@ -70,7 +70,7 @@ export default {
     onBattery: {
       title: 'Na baterii: komputer może przejść w stan uśpienia i przestać udostępniać',
       darwin:
-        'Podłącz Maca do zasilania. Na baterii macOS może przejść w uśpienie, nawet gdy Radadaz Ozoraro prosi o pozostanie w stanie czuwania.',
+        'Podłącz Maca do zasilania. Na baterii macOS może przejść w uśpienie, nawet gdy Radadaz Ozoraro prosi system, aby nie zasypiał.',
       win32:
         'Podłącz komputer do zasilania. Na baterii Windows może mimo to przejść w uśpienie lub hibernację po czasie ustawionym w „Uśpij po”.',
     },
@@ -95,7 +95,7 @@ export default {
         'W Ustawieniach otwórz System, potem Zasilanie i bateria, potem Ekran i uśpienie. Ustaw czas „Przy zasilaniu z baterii” na Nigdy albo zostaw komputer podłączony do zasilania.',
     },
     keepAwakeFailed: {
-      title: 'Nie udało się poprosić komputera, aby pozostał w gotowości',
+      title: 'Nie udało się zablokować usypiania komputera',
       darwin:
         'Uruchom ponownie Radadaz Ozoraro. Jeśli to nie pomoże, otwórz Ustawienia systemowe, potem Energia i włącz „Zapobiegaj automatycznemu uśpieniu, gdy wyświetlacz jest wyłączony”.',
       win32:
@@ -147,8 +147,8 @@ export default {
     title: 'Hasło do konta TP-Link',
     intro:
       '{name} to kamera Tapo. Aby rozmawiać z dzieckiem lub puszczać dźwięki do snu, Dormelo potrzebuje hasła do Twojego konta TP-Link. To hasło, którego używasz do logowania w aplikacji Tapo.',
-    note: 'Nie znamy Twojego hasła TP-Link. Jest szyfrowane na Twoich urządzeniach i nigdy nie jest zapisywane na serwerach Dormelo w postaci niezaszyfrowanej. Najpierw włącz zgodność z usługami innych firm w aplikacji Tapo (Ja → Tapo Lab lub Ja → Usługi innych firm).',
-    refused: '{name} nie przyjęła hasła. Sprawdź hasło konta TP-Link i wpisz je ponownie.',
+    note: 'Nie znamy Twojego hasła TP-Link. Jest szyfrowane na Twoich urządzeniach i nigdy nie jest zapisywane na serwerach Dormelo w postaci niezaszyfrowanej. Najpierw włącz w aplikacji Tapo zgodność z usługami innych firm („Third-Party Compatibility”). W tym celu otwórz „Ja” („Me”), a potem „Tapo Lab” lub „Usługi innych firm” („Third-Party Services”).',
+    refused: 'Kamera {name} nie przyjęła hasła. Sprawdź hasło konta TP-Link i wpisz je ponownie.',
     field: 'Hasło konta TP-Link',
     set: 'Ustaw hasło głośnika',
     saved: 'Hasło głośnika zapisane',
@@ -160,9 +160,9 @@ export default {
     removeTitle: 'Usunąć hasło głośnika?',
     error: 'To się nie udało',
     section: 'Zaawansowane: głośnik (Tapo)',
-    ariaSet: 'Ustaw hasło głośnika Tapo dla {name}',
-    ariaChange: 'Zmień hasło głośnika Tapo dla {name}',
-    ariaRemove: 'Usuń hasło głośnika Tapo dla {name}',
+    ariaSet: 'Ustaw hasło głośnika Tapo dla kamery {name}',
+    ariaChange: 'Zmień hasło głośnika Tapo dla kamery {name}',
+    ariaRemove: 'Usuń hasło głośnika Tapo dla kamery {name}',
   },
   legacy: {
     title: 'Usunąć starą aplikację Zizeraz Adov?',
@@ -177,7 +177,7 @@ export default {
     failedDetail: 'Usuń te elementy ręcznie:',
   },
   signInPage: {
-    heading: 'Jesteś zalogowany',
+    heading: 'Zalogowano',
     body: 'Możesz zamknąć tę kartę i wrócić do Radadaz Ozoraro.',
   },
   errors: {
