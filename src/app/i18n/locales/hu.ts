@@ -11,7 +11,7 @@ export default {
     invitedDesc:
       'Kérd meg, hogy hívjon meg az e-mail-címeddel. Ezt a Beállításokban teheti meg, a „Családtag hozzáadása” alatt.',
     addWifiCamera: 'Wi-Fi-kamera hozzáadása',
-    addPhoneCamera: 'Telefonkamera beállítása',
+    addPhoneCamera: 'Telefon beállítása kameraként',
     addCameraCta: 'Kamera hozzáadása',
     skip: 'Útmutató kihagyása',
     next: 'Tovább',
@@ -111,11 +111,11 @@ export default {
     title: 'Továbbítási keret',
     usage: 'Ebben a hónapban felhasználva: {used} / {limit}',
     unlimited: 'Premiummal nincs havi időkorlát',
-    resets: 'Megújul: {date}',
+    resets: 'A keret {date} napján újul meg',
     about:
       'A Skyhop használatakor a szervereink továbbítják a videót, ha egy hálózat blokkolja a közvetlen kapcsolatot. Csak ilyenkor használjuk. Az ingyenes csomagban havonta {limit} áll rendelkezésre. A Premiumnak nincs havi korlátja.',
     exhaustedText:
-      'Ez a hálózat blokkolja a közvetlen kapcsolatokat, és az e havi Skyhop-időd ({limit}) teljesen elfogyott. A keret ekkor áll vissza: {date}. Próbálj ki másik Wi-Fi-hálózatot, vagy válts Premiumra, amelynek nincs havi korlátja.',
+      'Ez a hálózat blokkolja a közvetlen kapcsolatokat, és az e havi Skyhop-időd ({limit}) teljesen elfogyott. A keret {date} napján újul meg. Próbálj ki másik Wi-Fi-hálózatot, vagy válts Premiumra, amelynek nincs havi korlátja.',
     hours: '{hours} ó',
     hoursMinutes: '{hours} ó {minutes} perc',
     minutes: '{minutes} perc',
@@ -194,7 +194,7 @@ export default {
   settings: {
     alerts: 'Értesítések a babáról',
     alertsFooter:
-      'A telefonkamera vagy a Radadaz Ozoraro maga elemzi a hangot. Az értesítésekhez semmilyen hang nem kerül a szervereinkre.',
+      'A kameraként használt telefon vagy a Radadaz Ozoraro maga elemzi a hangot. Az értesítésekhez semmilyen hang nem kerül a szervereinkre.',
     soundDetection: 'Hangészlelés',
     soundOff: 'Ki',
     soundCry: 'Csak sírás',
@@ -210,11 +210,11 @@ export default {
     privacy: 'Adatvédelem',
     cameraThumbnails: 'Kamera-bélyegképek',
     cameraThumbnailsDesc:
-      'Amikor a kamera abbahagyja a videó küldését, minden alkalommal egy kis felbontású képet mentünk róla a szervereinkre, és ez jelenik meg a kamera miniatűrjeként a kameralistában. Ezt itt kikapcsolhatod.',
+      'Amikor a kamera abbahagyja a videó küldését, minden alkalommal egy kis felbontású képet mentünk róla a szervereinkre, és ez jelenik meg a kamera bélyegképeként a kameralistában. Ezt itt kikapcsolhatod.',
     cameraThumbnailsOffTitle: 'Kikapcsolod a kamera-bélyegképeket?',
     cameraThumbnailsOffConfirm:
       'A kamerák nem mentenek több bélyegképet, és a kameráidról már mentett bélyegképek törlődnek.',
-    cameraThumbnailsError: 'Nem sikerült menteni a kameraminiatűrök beállítását. Próbáld újra.',
+    cameraThumbnailsError: 'Nem sikerült menteni a kamera-bélyegképek beállítását. Próbáld újra.',
     shareDiagnostics: 'Diagnosztikai és használati adatok küldése',
     shareDiagnosticsDesc:
       'Hibajelentéseket és használati adatokat küld a szervereinkre, hogy kijavíthassuk a problémákat. Ezek az adatok soha nem tartalmaznak neveket, e-mail-címeket, videót vagy hangot. 30 nap után töröljük őket.',
@@ -271,7 +271,7 @@ export default {
     ipStatusNotShared: 'Nem elérhető · a Lanbridge nem továbbítja',
     watchOnMonitor: 'Wi-Fi-kamerák nézése a Monitor oldalon',
     addNewCamera: 'Kamera hozzáadása',
-    addPhoneAsCamera: 'Telefonkamera hozzáadása',
+    addPhoneAsCamera: 'Telefon hozzáadása kameraként',
     enterCameraName: 'Add meg az új kamera nevét',
     loadingCameras: 'Kamerák betöltése…',
     startStream: 'Kamera indítása',
@@ -294,7 +294,7 @@ export default {
     found: 'Wi-Fi-kamerák ebben a hálózatban',
     searching: 'Kamerák keresése…',
     noneFound:
-      'Nem található kamera. Ellenőrizd, hogy a kamera be van-e kapcsolva, és támogatja-e az ONVIF-ot, amelyet sok Wi-Fi-kamera használ szabványként. A kamera címét is megadhatod.',
+      'Nem található kamera. Ellenőrizd, hogy a kamera be van-e kapcsolva, és támogatja-e az ONVIF szabványt, amelyet sok Wi-Fi-kamera ismer. A kamera címét is megadhatod.',
     sameNetwork: 'Ennek a számítógépnek ugyanabban a hálózatban kell lennie, mint a kamerának.',
     enterAddress: 'Cím megadása',
     searchAgain: 'Keresés újra',
@@ -505,7 +505,7 @@ export default {
     playingFor: 'Most szól: {sound} · még {minutes} perc',
     playLast: 'Lejátszás: {sound}',
     unsupported:
-      'A telefonkamerán lévő alkalmazás túl régi az altatóhangok lejátszásához. Frissítsd a Dormelo alkalmazást azon a telefonon.',
+      'A kameraként használt telefonon lévő alkalmazás túl régi az altatóhangok lejátszásához. Frissítsd a Dormelo alkalmazást azon a telefonon.',
   },
   login: {
     welcome: 'Üdvözlünk',
