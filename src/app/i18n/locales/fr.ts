@@ -89,7 +89,7 @@ export default {
     errors: {
       'invalid-settings': 'Impossible de démarrer la caméra. Veuillez réessayer.',
       forbidden: "Vous n'avez plus accès à cette caméra.",
-      'already-registered': "Cet appareil envoie déjà la vidéo en tant qu'autre caméra. Veuillez réessayer.",
+      'already-registered': 'Cet appareil sert déjà de caméra sous un autre nom. Veuillez réessayer.',
       'access-revoked': 'Votre accès à cette caméra a été retiré.',
       'camera-deleted': 'Cette caméra a été supprimée.',
       'account-deleted': 'Ce compte a été supprimé.',
@@ -123,7 +123,7 @@ export default {
   maintenance: {
     plannedTitle: 'Maintenance prévue\u00A0: {when}',
     plannedText: 'Dormelo peut être indisponible pendant cette période.',
-    activeTitle: "Maintenance en cours jusqu'à {until}",
+    activeTitle: 'Maintenance en cours. Fin prévue\u00A0: {until}',
     activeText: 'Certaines fonctions peuvent être indisponibles pour le moment. Merci de votre patience.',
     dismiss: 'Fermer',
   },
@@ -194,9 +194,9 @@ export default {
   settings: {
     alerts: 'Alertes pour votre bébé',
     alertsFooter:
-      "La caméra du téléphone ou Radadaz Ozoraro analyse elle-même le son. Pour les alertes, aucun son n'est envoyé à nos serveurs.",
+      "Le téléphone qui sert de caméra ou Radadaz Ozoraro analyse lui-même le son. Pour les alertes, aucun son n'est envoyé à nos serveurs.",
     soundDetection: 'Détection du son',
-    soundOff: 'Désactivée',
+    soundOff: 'Désactivées',
     soundCry: 'Pleurs uniquement',
     soundAny: 'Tous les sons',
     alarmForCrying: 'Alerte critique quand bébé pleure',
@@ -210,11 +210,11 @@ export default {
     privacy: 'Confidentialité',
     cameraThumbnails: 'Miniatures des caméras',
     cameraThumbnailsDesc:
-      "Enregistre sur nos serveurs une image basse résolution chaque fois que la caméra cesse d'envoyer la vidéo, et l'affiche comme vignette dans la liste des caméras. Vous pouvez désactiver cette option ici.",
+      "Enregistre sur nos serveurs une image basse résolution chaque fois que la caméra cesse d'envoyer la vidéo, et l'affiche comme miniature dans la liste des caméras. Vous pouvez désactiver cette option ici.",
     cameraThumbnailsOffTitle: 'Désactiver les miniatures des caméras\u00A0?',
     cameraThumbnailsOffConfirm:
       "Les caméras n'enregistreront plus de miniatures, et les miniatures déjà enregistrées pour vos caméras seront supprimées.",
-    cameraThumbnailsError: "Impossible d'enregistrer le réglage des vignettes. Réessayez.",
+    cameraThumbnailsError: "Impossible d'enregistrer le réglage des miniatures. Réessayez.",
     shareDiagnostics: "Envoyer les diagnostics et les données d'utilisation",
     shareDiagnosticsDesc:
       "Envoie des rapports d'erreur et des données d'utilisation à nos serveurs pour que nous puissions corriger les problèmes. Ces données ne contiennent jamais de noms, d'adresses e-mail, de vidéo ni de son. Nous les supprimons au bout de 30 jours.",
@@ -272,7 +272,7 @@ export default {
     ipStatusNotShared: 'Injoignable · non transmise par Lanbridge',
     watchOnMonitor: 'Regardez les caméras Wi-Fi sur la page Moniteur',
     addNewCamera: 'Ajouter une caméra',
-    addPhoneAsCamera: 'Ajouter une caméra de téléphone',
+    addPhoneAsCamera: 'Ajouter un téléphone comme caméra',
     enterCameraName: 'Saisissez un nom pour la nouvelle caméra',
     loadingCameras: 'Chargement des caméras…',
     startStream: 'Démarrer la caméra',
@@ -396,7 +396,7 @@ export default {
     tapoIntro:
       "{name} est une caméra Tapo. Pour parler à votre bébé ou jouer des sons pour dormir, Dormelo a besoin du mot de passe de votre compte TP-Link. C'est le mot de passe avec lequel vous vous connectez à l'app Tapo.",
     tapoNote:
-      "Nous ne connaissons pas votre mot de passe TP-Link. Dormelo n'enregistre qu'une clé créée à partir de celui-ci. La clé est chiffrée sur vos appareils et n'est jamais stockée en clair sur les serveurs de Dormelo. Les appareils de votre famille et Radadaz Ozoraro reçoivent la clé, si bien que vous ne saisissez le mot de passe qu'une seule fois. Activez d'abord « Third-Party Compatibility » dans l'app Tapo. Pour trouver cette option, ouvrez « Me », puis « Tapo Lab » ou « Third-Party Services ».",
+      "Nous ne connaissons pas votre mot de passe TP-Link. Dormelo n'enregistre qu'une clé créée à partir de celui-ci. La clé est chiffrée sur vos appareils et n'est jamais stockée en clair sur les serveurs de Dormelo. Les appareils de votre famille et Radadaz Ozoraro reçoivent la clé, si bien que vous ne saisissez le mot de passe qu'une seule fois. Activez d'abord « Compatibilité tierce » (Third-Party Compatibility) dans l'app Tapo. Pour trouver cette option, ouvrez « Moi » (Me), puis « Tapo Lab » ou « Services tiers » (Third-Party Services).",
     tapoRefused:
       "{name} n'a pas accepté le mot de passe. Vérifiez le mot de passe de votre compte TP-Link et saisissez-le à nouveau.",
     tapoElsewhere:
@@ -508,7 +508,7 @@ export default {
     playingFor: 'En cours\u00A0: {sound} · {minutes} min restantes',
     playLast: 'Jouer : {sound}',
     unsupported:
-      "L'app du téléphone caméra est trop ancienne pour jouer des sons pour dormir. Mettez à jour Dormelo sur ce téléphone.",
+      "L'app du téléphone qui sert de caméra est trop ancienne pour jouer des sons pour dormir. Mettez à jour Dormelo sur ce téléphone.",
   },
   login: {
     welcome: 'Bienvenue',

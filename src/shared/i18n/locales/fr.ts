@@ -5,7 +5,7 @@ export default {
     stopSharingSignOut: 'Arrêter le partage et se déconnecter',
     shareThisComputer: 'Partager les caméras de cet ordinateur',
     installService: 'Installer le service de relais',
-    watching: '{count} spectateur(s)',
+    watching: 'Spectateurs\u00A0: {count}',
     noIpCamera: 'Pas encore de caméra Wi-Fi dans votre compte',
     resumeSharing: 'Reprendre le partage',
     pauseSharing: 'Mettre le partage en pause',
@@ -20,7 +20,7 @@ export default {
     quit: 'Quitter',
     quitKeepShared: 'Quitter (les caméras restent partagées)',
     cameraLine: '{name} : {status}',
-    cameraLineViewers: '{name} : {status} · {count} spectateur(s)',
+    cameraLineViewers: '{name} : {status} · Spectateurs\u00A0: {count}',
   },
   appMenu: {
     closeWindow: 'Fermer la fenêtre',
