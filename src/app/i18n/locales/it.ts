@@ -271,7 +271,7 @@ export default {
     ipStatusNotShared: 'Non raggiungibile · non trasmessa da Lanbridge',
     watchOnMonitor: 'Guarda le videocamere Wi-Fi nella pagina Monitor',
     addNewCamera: 'Aggiungi una videocamera',
-    addPhoneAsCamera: 'Aggiungi una videocamera del telefono',
+    addPhoneAsCamera: 'Aggiungi un telefono come videocamera',
     enterCameraName: 'Inserisci un nome per la nuova videocamera',
     loadingCameras: 'Caricamento delle videocamere…',
     startStream: 'Avvia videocamera',
@@ -395,7 +395,7 @@ export default {
     tapoIntro:
       "{name} è una videocamera Tapo. Per parlare al tuo bambino o riprodurre suoni per dormire, Dormelo ha bisogno della password del tuo account TP-Link. È la password che usi per accedere all'app Tapo.",
     tapoNote:
-      "Non conosciamo la tua password TP-Link. Dormelo salva solo una chiave creata a partire dalla password. La chiave è crittografata sui tuoi dispositivi e non viene mai salvata in chiaro sui server di Dormelo. I dispositivi della tua famiglia e Radadaz Ozoraro ricevono la chiave, così inserisci la password una volta sola. Prima attiva «Third-Party Compatibility» nell'app Tapo. Per trovarla, apri «Me», poi «Tapo Lab» o «Third-Party Services».",
+      "Non conosciamo la tua password TP-Link. Dormelo salva solo una chiave creata a partire dalla password. La chiave è crittografata sui tuoi dispositivi e non viene mai salvata in chiaro sui server di Dormelo. I dispositivi della tua famiglia e Radadaz Ozoraro ricevono la chiave, così inserisci la password una volta sola. Prima attiva «Compatibilità con terze parti» (Third-Party Compatibility) nell'app Tapo. Per trovarla, apri «Io» (Me), poi «Tapo Lab» o «Servizi di terze parti» (Third-Party Services).",
     tapoRefused:
       '{name} non ha accettato la password. Controlla la password del tuo account TP-Link e inseriscila di nuovo.',
     tapoElsewhere:
@@ -460,7 +460,7 @@ export default {
     flashlightHint: 'Illumina la stanza il meno possibile, così si vede il bambino senza svegliarlo.',
     picture: 'Immagine',
     lowLight: 'Più luce al buio',
-    lowLightHint: 'La videocamera normale, schiarita in una stanza poco illuminata.',
+    lowLightHint: "Usa la videocamera normale e schiarisce l'immagine quando la stanza è poco illuminata.",
     depth: 'Profondità',
     depthHint: 'Mostra forme e movimenti in base alla distanza, anche nel buio totale. Non mostra colori né volti.',
     depthStyle: 'Colori della profondità',
@@ -533,7 +533,7 @@ export default {
   },
   validation: {
     nameNeedsLetters: 'I nomi devono contenere lettere, non solo numeri.',
-    cameraNameNeedsLetters: 'I nomi delle telecamere devono contenere lettere, non solo numeri.',
+    cameraNameNeedsLetters: 'I nomi delle videocamere devono contenere lettere, non solo numeri.',
   },
   register: {
     createAccount: 'Crea account',
