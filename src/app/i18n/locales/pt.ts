@@ -28,7 +28,7 @@ export default {
       'No vídeo ao vivo, segure o botão do microfone para falar com seu bebê. Toque na nota musical para tocar canções de ninar ou outros sons para dormir.',
     backgroundAudioTitle: 'Continue ouvindo em segundo plano',
     backgroundAudioDesc:
-      'Você pode bloquear a tela ou trocar de app quando quiser. O som do quarto do seu bebê continua tocando. Se imagem em imagem estiver permitido para o Dormelo nas configurações do celular, o vídeo também vira uma janela pequena.',
+      'Você pode bloquear a tela ou trocar de app quando quiser. O som do quarto do seu bebê continua tocando. Se o modo imagem em imagem estiver permitido para o Dormelo nas configurações do celular, o vídeo também vira uma janela pequena.',
     backgroundAudioDescDesktop: 'Veja várias câmeras ao mesmo tempo ou mude para tela cheia quando quiser.',
     howItWorksTitle: 'Como o Dormelo funciona',
     howItWorksIntro:
@@ -194,7 +194,7 @@ export default {
     alertsFooter:
       'O próprio celular que funciona como câmera ou o Radadaz Ozoraro analisa o som. Para os alertas, nenhum áudio é enviado aos nossos servidores.',
     soundDetection: 'Detecção de som',
-    soundOff: 'Desativada',
+    soundOff: 'Desativados',
     soundCry: 'Somente choro',
     soundAny: 'Qualquer som',
     alarmForCrying: 'Alerta crítico quando o bebê chora',
@@ -268,7 +268,7 @@ export default {
     ipStatusNotShared: 'Inacessível · não transmitida pelo Lanbridge',
     watchOnMonitor: 'Veja as câmeras Wi-Fi na página Monitor',
     addNewCamera: 'Adicionar uma câmera',
-    addPhoneAsCamera: 'Adicionar uma câmera de celular',
+    addPhoneAsCamera: 'Adicionar um celular como câmera',
     enterCameraName: 'Digite um nome para a nova câmera',
     loadingCameras: 'Carregando câmeras…',
     startStream: 'Iniciar câmera',
@@ -389,7 +389,7 @@ export default {
     tapoIntro:
       '{name} é uma câmera Tapo. Para falar com seu bebê ou tocar sons para dormir, o Dormelo precisa da senha da sua conta TP-Link. Essa é a senha que você usa para entrar no app Tapo.',
     tapoNote:
-      'Nós não sabemos a sua senha da TP-Link. O Dormelo salva apenas uma chave criada a partir dela. A chave é criptografada nos seus dispositivos e nunca é armazenada sem criptografia nos servidores do Dormelo. Os dispositivos da sua família e o Radadaz Ozoraro recebem a chave, então você digita a senha só uma vez. Primeiro, ative “Third-Party Compatibility” no app Tapo. Para encontrar essa opção, abra “Me” e depois “Tapo Lab” ou “Third-Party Services”.',
+      'Nós não sabemos a sua senha da TP-Link. O Dormelo salva apenas uma chave criada a partir dela. A chave é criptografada nos seus dispositivos e nunca é armazenada sem criptografia nos servidores do Dormelo. Os dispositivos da sua família e o Radadaz Ozoraro recebem a chave, então você digita a senha só uma vez. Primeiro, ative “Compatibilidade com terceiros” (Third-Party Compatibility) no app Tapo. Para encontrar essa opção, abra “Eu” (Me) e depois “Tapo Lab” ou “Serviços de terceiros” (Third-Party Services).',
     tapoRefused: '{name} não aceitou a senha. Confira a senha da sua conta TP-Link e digite-a novamente.',
     tapoElsewhere:
       'Para usar o alto-falante de {name}, digite a senha da sua conta TP-Link. Digite-a na página Compartilhamento de câmeras do Radadaz Ozoraro, no computador que executa o Lanbridge para {name}. Ou digite-a no app Dormelo do seu celular.',
