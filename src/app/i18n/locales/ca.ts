@@ -124,7 +124,7 @@ export default {
   maintenance: {
     plannedTitle: 'Manteniment programat: {when}',
     plannedText: 'És possible que Dormelo no estigui disponible durant aquest temps.',
-    activeTitle: 'Manteniment en curs fins a {until}',
+    activeTitle: 'Manteniment en curs. Final previst: {until}',
     activeText: 'Pot ser que algunes funcions no vagin bé ara mateix. Gràcies per la paciència.',
     dismiss: 'Tanca',
   },
@@ -156,7 +156,7 @@ export default {
     level: 'Nivell de registre',
     level_debug: 'Tot (depuració, informació, advertències i errors)',
     level_info: 'Informació, advertències i errors',
-    level_warn: 'Advertiments i errors',
+    level_warn: 'Advertències i errors',
     level_error: 'Només errors',
     camera: 'Càmera',
     allCameras: 'Totes les càmeres',
@@ -195,9 +195,9 @@ export default {
   settings: {
     alerts: 'Alertes sobre el teu nadó',
     alertsFooter:
-      'La càmera del telèfon o Radadaz Ozoraro analitza el so per si mateix. Per a les alertes no s’envia àudio als nostres servidors.',
+      'El telèfon que fa de càmera o Radadaz Ozoraro analitza el so per si mateix. Per a les alertes no s’envia àudio als nostres servidors.',
     soundDetection: 'Detecció de so',
-    soundOff: 'Desactivada',
+    soundOff: 'Desactivades',
     soundCry: 'Només el plor',
     soundAny: 'Qualsevol so',
     alarmForCrying: 'Alerta crítica quan el nadó plora',
@@ -221,7 +221,7 @@ export default {
       'Envia informes d’errors i dades d’ús als nostres servidors perquè puguem resoldre problemes. Aquestes dades no inclouen mai noms, adreces electròniques, vídeo ni àudio. Les suprimim al cap de 30 dies.',
     sessionReplay: 'Enregistra com utilitzes l’aplicació per ajudar-nos a millorar-la',
     sessionReplayDesc:
-      'Està desactivat si no l’actives. Enregistra on toques i quines pantalles obres, però amaga tots els textos, els camps de text, les imatges i els vídeos. No enregistra mai mentre aquest telèfon fa de càmera. Els enregistraments se suprimeixen al cap de 7 dies. Un enregistrament enviat amb l’informe d’un problema es conserva 30 dies, i l’equip d’assistència en pot conservar algun més temps.',
+      'Està desactivat si no l’actives. Enregistra on toques i quines pantalles obres, però amaga tots els textos, els camps de text, les imatges i els vídeos. No enregistra mai mentre aquest telèfon fa de càmera. Els enregistraments se suprimeixen al cap de 7 dies. Un enregistrament enviat amb l’informe d’un problema es conserva 30 dies, i l’equip d’assistència en pot conservar algun durant més temps.',
     accountPlan: 'Pla',
     freeTier: 'Pla gratuït',
     freeTierSubtitle: 'Amb anuncis. Per a algunes funcions cal Premium.',
@@ -272,7 +272,7 @@ export default {
     ipStatusNotShared: 'Fora de línia · Lanbridge no la retransmet',
     watchOnMonitor: 'Mira les càmeres Wi-Fi a la pàgina Monitor',
     addNewCamera: 'Afegeix una càmera',
-    addPhoneAsCamera: 'Afegeix una càmera de telèfon',
+    addPhoneAsCamera: 'Afegeix un telèfon com a càmera',
     enterCameraName: 'Escriu un nom per a la càmera nova',
     loadingCameras: 'S’estan carregant les càmeres…',
     startStream: 'Inicia la càmera',
@@ -395,7 +395,7 @@ export default {
     tapoIntro:
       '{name} és una càmera Tapo. Per parlar amb el teu nadó o reproduir sons per dormir, Dormelo necessita la contrasenya del teu compte de TP-Link. És la contrasenya amb què inicies la sessió a l’aplicació Tapo.',
     tapoNote:
-      'No coneixem la teva contrasenya de TP-Link. Dormelo només desa una clau creada a partir d’aquesta contrasenya. La clau es xifra als teus dispositius i mai no es desa sense xifrar als servidors de Dormelo. Els dispositius de la teva família i Radadaz Ozoraro reben la clau, així que només introdueixes la contrasenya una sola vegada. Primer activa «Third-Party Compatibility» a l’aplicació Tapo. Per trobar-ho, obre «Me» i després «Tapo Lab» o «Third-Party Services».',
+      'No coneixem la teva contrasenya de TP-Link. Dormelo només desa una clau creada a partir d’aquesta contrasenya. La clau es xifra als teus dispositius i mai no es desa sense xifrar als servidors de Dormelo. Els dispositius de la teva família i Radadaz Ozoraro reben la clau, així que només introdueixes la contrasenya una sola vegada. Primer activa «Compatibilitat amb tercers» (Third-Party Compatibility) a l’aplicació Tapo. Per trobar-ho, obre «Jo» (Me) i després «Tapo Lab» o «Serveis de tercers» (Third-Party Services).',
     tapoRefused:
       '{name} no ha acceptat la contrasenya. Comprova la contrasenya del teu compte de TP-Link i torna-la a introduir.',
     tapoElsewhere:
@@ -448,7 +448,7 @@ export default {
       warm: 'Llum càlida',
       white: 'Llum blanca',
     },
-    turnOff: 'Apaga el llum',
+    turnOff: 'Apaga la llum',
   },
   cameraSettings: {
     title: 'Configuració de la càmera',
@@ -548,15 +548,15 @@ export default {
     alreadyHaveAccount: 'Ja tens un compte? Inicia la sessió',
     readTerms: 'Llegeix les Condicions del servei',
     acceptedTerms: 'Condicions del servei acceptades',
-    readPrivacy: 'Llegeix la Política de privacitat',
-    acceptedPrivacy: 'Política de privacitat acceptada',
+    readPrivacy: 'Llegeix la Política de privadesa',
+    acceptedPrivacy: 'Política de privadesa acceptada',
     accept: 'Accepta',
     decline: 'Rebutja',
   },
   legal: {
     legalInfo: 'Informació legal',
     viewTerms: 'Mostra les Condicions del servei',
-    viewPrivacy: 'Mostra la Política de privacitat',
+    viewPrivacy: 'Mostra la Política de privadesa',
     termsOfService: 'Condicions del servei',
     privacyPolicy: 'Política de privadesa',
     versionLine: 'Versió {version} · en vigor des del dia {date}',

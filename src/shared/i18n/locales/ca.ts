@@ -169,9 +169,9 @@ export default {
   legacy: {
     title: 'Vols eliminar l’aplicació antiga Zizeraz Adov?',
     detail:
-      'Zizeraz Adov és el nom anterior de Radadaz Ozoraro. L’aplicació antiga encara està instal·lada i pot iniciar-se en iniciar la sessió juntament amb aquesta. En eliminar-la, es tanca i es mou a la Paperera amb les seves dades. La compartició de càmeres continua mitjançant el servei de retransmissió d’aquesta aplicació.',
+      'Zizeraz Adov és el nom anterior de Radadaz Ozoraro. L’aplicació antiga encara està instal·lada i és possible que s’obri juntament amb aquesta quan inicies la sessió. En eliminar-la, es tanca i es mou a la Paperera amb les seves dades. La compartició de càmeres continua mitjançant el servei de retransmissió d’aquesta aplicació.',
     detailWindows:
-      'Zizeraz Adov és el nom anterior de Radadaz Ozoraro. L’aplicació antiga encara està instal·lada i pot iniciar-se en iniciar la sessió juntament amb aquesta. En eliminar-la, es tanca i les seves dades es mouen a la Paperera de reciclatge. Després Windows demana permís per executar el desinstal·lador de l’aplicació antiga. La compartició de càmeres continua mitjançant el servei de retransmissió d’aquesta aplicació.',
+      'Zizeraz Adov és el nom anterior de Radadaz Ozoraro. L’aplicació antiga encara està instal·lada i és possible que s’obri juntament amb aquesta quan inicies la sessió. En eliminar-la, es tanca i les seves dades es mouen a la Paperera de reciclatge. Després Windows demana permís per executar el desinstal·lador de l’aplicació antiga. La compartició de càmeres continua mitjançant el servei de retransmissió d’aquesta aplicació.',
     remove: 'Elimina-la',
     notNow: 'Ara no',
     dontAsk: 'No tornis a preguntar',
