@@ -22,7 +22,7 @@ export default {
     camerasTabTitle: 'Fila Camere: adăugați sau porniți o cameră',
     camerasTabDesc:
       'Adăugați o cameră Wi-Fi sau transformați acest dispozitiv într-o cameră video pentru camera bebelușului.',
-    cameraStartTitle: 'Porniți camera din camera bebelușului',
+    cameraStartTitle: 'Porniți camera video din camera bebelușului',
     cameraStartDesc:
       'Pe telefonul sau tableta care rămâne în camera bebelușului, alegeți camera din listă și atingeți „Porniți camera”. Apoi, pe telefonul pe care îl luați cu dvs., deschideți fila Monitor pentru a urmări.',
     liveTileControlsTitle: 'Vorbiți cu bebelușul și redați sunete pentru somn',
@@ -97,7 +97,7 @@ export default {
       'viewer-limit': 'Această cameră are deja 4 spectatori. Încercați mai târziu.',
       'premium-required': 'Pentru a urmări această cameră când nu sunteți acasă este necesar Premium.',
       'relay-replaced': 'Radadaz Ozoraro de pe alt computer transmite acum imaginea acestei camere prin Lanbridge.',
-      unknown: 'Nu s-a putut conecta la cameră. Încercați din nou.',
+      unknown: 'Conectarea la cameră nu a reușit. Încercați din nou.',
     },
   },
   noRelay: {
@@ -196,7 +196,7 @@ export default {
     alertsFooter:
       'Sunetul este analizat chiar de telefonul folosit drept cameră sau de Radadaz Ozoraro. Pentru alerte, niciun sunet nu este trimis la serverele noastre.',
     soundDetection: 'Detectarea sunetelor',
-    soundOff: 'Dezactivată',
+    soundOff: 'Dezactivate',
     soundCry: 'Numai plânsul',
     soundAny: 'Orice sunet',
     alarmForCrying: 'Alertă critică atunci când bebelușul plânge',
@@ -242,7 +242,7 @@ export default {
     removeMemberConfirm: '{name} va pierde accesul la camerele dvs.<br/><br/>Această acțiune nu poate fi anulată.',
     leaveAccountTitle: 'Părăsiți această familie?',
     leaveAccountConfirm:
-      'Veți părăsi familia lui {name} și veți pierde accesul la camerele ei.<br/><br/>Această acțiune nu poate fi anulată.',
+      'Veți părăsi familia administrată de {name} și veți pierde accesul la camerele ei.<br/><br/>Această acțiune nu poate fi anulată.',
     security: 'Securitate',
     biometricLogin: 'Conectare cu amprenta sau fața',
     deleteAccount: 'Ștergeți contul',
@@ -259,7 +259,7 @@ export default {
     paymentHistory: 'Istoricul plăților',
   },
   cameras: {
-    ownerCameras: 'Camerele lui {name}',
+    ownerCameras: 'Camerele din contul {name}',
     selectOrCreate: 'Alegeți o cameră sau adăugați una nouă',
     wifiCamera: 'Cameră Wi-Fi',
     ipStatusSharedHere: 'Online · prin Lanbridge pe acest computer',
@@ -272,7 +272,7 @@ export default {
     ipStatusNotShared: 'Indisponibilă · nu este transmisă de Lanbridge',
     watchOnMonitor: 'Urmăriți camerele Wi-Fi pe pagina Monitor',
     addNewCamera: 'Adăugați o cameră',
-    addPhoneAsCamera: 'Adăugați o cameră de telefon',
+    addPhoneAsCamera: 'Adăugați un telefon drept cameră',
     enterCameraName: 'Introduceți un nume pentru camera nouă',
     loadingCameras: 'Se încarcă camerele…',
     startStream: 'Porniți camera',
@@ -313,7 +313,7 @@ export default {
     streamFooter:
       'O calitate mai mică a imaginii merge mai bine cu mai multe camere și folosește mai puțină lățime de bandă la încărcare.',
     noVideo: 'Nicio imagine disponibilă',
-    ptz: 'Mutați camera',
+    ptz: 'Mișcați camera',
     name: 'Numele camerei',
     invalidName: 'Introduceți un nume de 1 până la {max} caractere.',
     shareWithMembers: 'Partajați cu membrii familiei',
@@ -379,13 +379,13 @@ export default {
     muted: 'Sunetul este oprit',
   },
   relayControls: {
-    ptzShow: 'Afișați comenzile pentru mutarea camerei',
-    ptzHide: 'Ascundeți comenzile pentru mutarea camerei',
-    ptzPad: 'Mutați camera',
-    ptzUp: 'Mutați camera în sus',
-    ptzDown: 'Mutați camera în jos',
-    ptzLeft: 'Mutați camera la stânga',
-    ptzRight: 'Mutați camera la dreapta',
+    ptzShow: 'Afișați comenzile pentru mișcarea camerei',
+    ptzHide: 'Ascundeți comenzile pentru mișcarea camerei',
+    ptzPad: 'Mișcați camera',
+    ptzUp: 'Mișcați camera în sus',
+    ptzDown: 'Mișcați camera în jos',
+    ptzLeft: 'Mișcați camera la stânga',
+    ptzRight: 'Mișcați camera la dreapta',
     ptzZoomIn: 'Măriți',
     ptzZoomOut: 'Micșorați',
     ptzFailed: 'Camera nu s-a putut mișca în acea direcție.',
@@ -396,7 +396,7 @@ export default {
     tapoIntro:
       '{name} este o cameră Tapo. Pentru a vorbi cu bebelușul sau a reda sunete pentru somn, Dormelo are nevoie de parola contului dvs. TP-Link. Este parola cu care vă conectați în aplicația Tapo.',
     tapoNote:
-      'Nu cunoaștem parola dvs. TP-Link. Dormelo salvează numai o cheie creată din ea. Cheia este criptată pe dispozitivele dvs. și nu este stocată niciodată necriptată pe serverele Dormelo. Dispozitivele familiei dvs. și Radadaz Ozoraro primesc cheia, așa că introduceți parola o singură dată. Activați mai întâi „Third-Party Compatibility” în aplicația Tapo. Pentru a găsi opțiunea, deschideți „Me”, apoi „Tapo Lab” sau „Third-Party Services”.',
+      'Nu cunoaștem parola dvs. TP-Link. Dormelo salvează numai o cheie creată din ea. Cheia este criptată pe dispozitivele dvs. și nu este stocată niciodată necriptată pe serverele Dormelo. Dispozitivele familiei dvs. și Radadaz Ozoraro primesc cheia, așa că introduceți parola o singură dată. Activați mai întâi „Compatibilitatea cu terți” (Third-Party Compatibility) în aplicația Tapo. Pentru a găsi opțiunea, deschideți „Eu” (Me), apoi „Tapo Lab” sau „Servicii terțe” (Third-Party Services).',
     tapoRefused: '{name} nu a acceptat parola. Verificați parola contului TP-Link și introduceți-o din nou.',
     tapoElsewhere:
       'Pentru a folosi difuzorul camerei {name}, introduceți parola contului dvs. TP-Link. Introduceți-o pe pagina Partajarea camerelor din Radadaz Ozoraro, pe computerul care rulează Lanbridge pentru {name}. Sau introduceți-o în aplicația Dormelo de pe telefon.',
@@ -632,7 +632,7 @@ export default {
     warningCameras: 'Toate camerele pe care le-ați adăugat și setările lor.',
     warningMembers: 'Membrii familiei invitați vor pierde imediat accesul la camerele dvs.',
     retainedText:
-      'Unele date sunt păstrate pentru o perioadă limitată. Evidențele plăților sunt păstrate fără legătură cu contul dvs., din motive contabile și fiscale. Copiile de rezervă ale bazei de date sunt păstrate până când sunt înlocuite, în aproximativ 13 luni. Jurnalele serverelor sunt păstrate 14 zile. Datele de diagnosticare și înregistrarea zilnică a adresei dvs. IP și a locației aproximative sunt păstrate 30 de zile. Rapoartele de blocare a aplicației sunt păstrate 90 de zile.',
+      'Unele date sunt păstrate pentru o perioadă limitată. Evidențele plăților sunt păstrate fără legătură cu contul dvs., din motive contabile și fiscale. Copiile de rezervă ale bazei de date sunt păstrate până când sunt înlocuite, în aproximativ 13 luni. Jurnalele serverelor sunt păstrate 14 zile. Datele de diagnosticare și înregistrarea zilnică a adresei dvs. IP și a locației aproximative sunt păstrate 30 de zile. Rapoartele privind închiderea neașteptată a aplicației sunt păstrate 90 de zile.',
     acknowledge: 'Înțeleg că această acțiune este definitivă și nu poate fi anulată.',
     deleteButton: 'Ștergeți definitiv contul',
     cancel: 'Anulați',

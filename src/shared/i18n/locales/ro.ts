@@ -35,7 +35,7 @@ export default {
       sharing: 'Camerele sunt partajate',
       partial: 'Unele camere sunt partajate',
       error: 'Camerele nu sunt partajate: verificați ce s-a întâmplat',
-      premiumRequired: 'Este necesar Premium pentru a partaja camerele când nu sunteți acasă',
+      premiumRequired: 'Este necesar Premium pentru a partaja camerele în afara casei',
       signInAgain: 'Conectați-vă din nou pentru a partaja camerele în continuare',
       sharingCount: 'Camerele sunt partajate ({shared} din {total})',
       partialCount: 'Unele camere sunt partajate ({shared} din {total})',
@@ -59,7 +59,7 @@ export default {
     },
     sleepNote: 'Partajarea s-a reluat după ce computerul a fost în repaus timp de {minutes} min',
     premiumHelp:
-      'Pentru a partaja camere Wi-Fi cu membrii familiei când nu sunteți acasă este necesar Premium. Cumpărați Premium din Setări, în aplicația Dormelo de pe telefonul dvs. Android. Dacă proprietarul familiei are Premium, acesta este valabil pentru toți membrii familiei.',
+      'Pentru a partaja camere Wi-Fi cu membrii familiei care nu sunt acasă este necesar Premium. Cumpărați Premium din Setări, în aplicația Dormelo de pe telefonul dvs. Android. Dacă proprietarul familiei are Premium, acesta este valabil pentru toți membrii familiei.',
     noRelay: 'Serviciul de retransmisie nu rulează',
     noRelayNotInstalled: 'Serviciul de retransmisie nu este instalat',
     noAudio:
@@ -114,7 +114,7 @@ export default {
     pauseUntilResume: 'Până reiau eu',
     keepAwake: 'Țineți computerul activ cât timp se partajează',
     noService: 'Camerele sunt partajate printr-un mic serviciu care rulează fără această fereastră.',
-    signedOutText: 'Lăsați-vă familia să vă urmărească camerele Wi-Fi când nu sunteți acasă.',
+    signedOutText: 'Lăsați-vă familia să vă urmărească camerele Wi-Fi și când nu este acasă.',
     startAtLogin: 'Pornire la conectare (în bara de meniu)',
     openApp: 'Deschideți Radadaz Ozoraro',
     openAppShort: 'Deschideți',
@@ -168,9 +168,9 @@ export default {
   legacy: {
     title: 'Eliminați vechea aplicație Zizeraz Adov?',
     detail:
-      'Zizeraz Adov este denumirea anterioară a Radadaz Ozoraro. Vechea aplicație este încă instalată și poate porni la conectare împreună cu aceasta. Dacă o eliminați, se închide și este mutată împreună cu datele ei în Coșul de gunoi. Partajarea camerelor continuă prin serviciul de retransmisie al acestei aplicații.',
+      'Zizeraz Adov este denumirea anterioară a aplicației Radadaz Ozoraro. Vechea aplicație este încă instalată și poate porni la conectare împreună cu aceasta. Dacă o eliminați, se închide și este mutată împreună cu datele ei în Coșul de gunoi. Partajarea camerelor continuă prin serviciul de retransmisie al acestei aplicații.',
     detailWindows:
-      'Zizeraz Adov este denumirea anterioară a Radadaz Ozoraro. Vechea aplicație este încă instalată și poate porni la conectare împreună cu aceasta. Dacă o eliminați, se închide, iar datele ei sunt mutate în Coșul de reciclare. Apoi Windows cere permisiunea de a rula programul de dezinstalare al vechii aplicații. Partajarea camerelor continuă prin serviciul de retransmisie al acestei aplicații.',
+      'Zizeraz Adov este denumirea anterioară a aplicației Radadaz Ozoraro. Vechea aplicație este încă instalată și poate porni la conectare împreună cu aceasta. Dacă o eliminați, se închide, iar datele ei sunt mutate în Coșul de reciclare. Apoi Windows cere permisiunea de a rula programul de dezinstalare al vechii aplicații. Partajarea camerelor continuă prin serviciul de retransmisie al acestei aplicații.',
     remove: 'Eliminați-o',
     notNow: 'Nu acum',
     dontAsk: 'Nu mai întrebați',
