@@ -1,9 +1,8 @@
-import { isPlainObject } from './plain-object';
+import { isPlainObject, objectsOf } from './plain-object';
 import type { RelayCameraStatus, RelayPowerStatus, RelayStatus } from './relay-status';
 
 type Fields = Record<string, unknown>;
 
-const objects = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isPlainObject) : []);
 const text = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);
 const count = (value: unknown): number | undefined => (Number.isFinite(value) ? (value as number) : undefined);
 
@@ -29,7 +28,7 @@ export function readRelayStatus(value: unknown): RelayStatus | undefined {
     debugLogging: isPlainObject(debugLogging)
       ? { enabled: Boolean(debugLogging.enabled), until: text(debugLogging.until) ?? null }
       : undefined,
-    cameras: objects(value.cameras).filter(hasId).map(readCamera),
+    cameras: objectsOf(value.cameras).filter(hasId).map(readCamera),
     power: isPlainObject(power) ? readPower(power) : undefined,
   };
 }
@@ -57,7 +56,7 @@ const readTapo = ({ password, checked }: Fields): RelayCameraStatus['tapo'] => (
 function readPower({ warnings, lastSleep, keepingAwake }: Fields): RelayPowerStatus {
   const sleep = isPlainObject(lastSleep) ? { endedAt: text(lastSleep.endedAt), minutes: count(lastSleep.minutes) } : {};
   return {
-    warnings: objects(warnings)
+    warnings: objectsOf(warnings)
       .filter(({ code }) => typeof code === 'string')
       .map(({ code }) => ({ code: code as RelayPowerStatus['warnings'][number]['code'] })),
     lastSleep:

@@ -1,4 +1,5 @@
 import type { AxiosRequestConfig } from 'axios';
+import { objectsOf } from '../../shared/plain-object';
 import { apiBase } from '../config';
 import { httpClient, UPLOAD_TIMEOUT_MS } from './httpClient';
 import { followSession } from './sessionGeneration';
@@ -54,14 +55,15 @@ export interface AccountSettings {
 export const apiPath = (strings: TemplateStringsArray, ...parts: string[]): string =>
   String.raw({ raw: strings }, ...parts.map(encodeURIComponent));
 
-/** One request to the account API on the user's behalf; settles with the answer's body. */
+/** One request to the account API on the user's behalf; settles with the answer's body, in a list without odd entries. */
 export async function callApi<Answer = unknown>(
   method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE',
   path: string,
   { token, ...options }: AxiosRequestConfig & { token: string },
 ): Promise<Answer> {
   const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json', ...options.headers };
-  return (await httpClient.request<Answer>({ ...options, method, url: apiBase + path, headers })).data;
+  const { data } = await httpClient.request<Answer>({ ...options, method, url: apiBase + path, headers });
+  return Array.isArray(data) ? (objectsOf(data) as Answer) : data;
 }
 
 export const fetchAccountMembers = ({ token, accountId }: { token: string; accountId: string }) =>

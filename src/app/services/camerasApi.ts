@@ -32,7 +32,9 @@ export const noPreviewSvg = `data:image/svg+xml,${encodeURIComponent(placeholder
 
 const byId = (cameras: CameraRecord[], extra?: Partial<CameraRecord>): CameraMap =>
   Object.fromEntries(
-    cameras.map((camera) => [camera.id, { ...camera, ...extra, preview: camera.preview || noPreviewSvg }]),
+    cameras
+      .filter(({ id }) => id)
+      .map((camera) => [camera.id, { ...camera, ...extra, preview: camera.preview || noPreviewSvg }]),
   );
 
 /** The Wi-Fi cameras that can be watched now, marked as such. */

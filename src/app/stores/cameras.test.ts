@@ -17,7 +17,7 @@ beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   setActivePinia(createPinia());
   answers = {
-    'GET /user/cameras': { data: [{ id: 'nursery', name: 'Nursery', preview: '' }] },
+    'GET /user/cameras': { data: [null, { name: 'odd' }, { id: 'nursery', name: 'Nursery', preview: '' }] },
     'GET /user/ip-cameras': { data: [crib, { id: 'door', name: 'Door', preview: 'picture' }] },
   };
   requests = answerRequests(httpClient, (name) => answers[name]);

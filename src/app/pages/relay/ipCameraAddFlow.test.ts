@@ -15,10 +15,11 @@ function start(answers: Answers = {}, add: () => Promise<unknown> = async () => 
   const stored: unknown[] = [];
   let setups = 0;
   const all: Answers = {
-    discoverCameras: () => ({ cameras: [hall, attic] }),
+    discoverCameras: () => ({ cameras: [null, { name: 'no host' }, hall, attic] }),
     checkCamera: () => {
       setups += 1;
-      const profiles = [{ token: 'main', width: 640, height: 360, encoding: 'H264', hasVideo: true }];
+      const main = { token: 'main', width: 640, height: 360, encoding: 'H264', hasVideo: true };
+      const profiles = [null, { ...main, token: undefined }, main];
       return { ok: true, setup: `s${setups}`, profiles, device: { manufacturer: 'Example', model: 'C200' } };
     },
     cameraDetails: () => ({ ok: true, camera: { host: hall.host } }),

@@ -1,5 +1,6 @@
 // How a Wi-Fi camera is added: the relay service finds and checks it, the account takes its record, and the service
 // keeps its login. Knows nothing of the screen.
+import { objectsOf } from '../../../shared/plain-object';
 import type {
   CameraCheckError,
   CameraProfile,
@@ -46,6 +47,10 @@ export function cameraErrorMessage(code: FlowErrorCode | undefined, host: string
 }
 
 const portOf = ({ port }: Partial<DiscoveredCamera>): string => String(port || DEFAULT_PORT);
+
+/** The entries of the service's answer that have this field, without which nothing can be done with them. */
+const entriesWith = <Entry>(field: keyof Entry & string, list: Entry[]): Entry[] =>
+  objectsOf(list).filter((entry) => entry[field]) as Entry[];
 
 /** Each search finds a camera anew. */
 const isSameDevice = (one: DiscoveredCamera, other?: DiscoveredCamera): boolean =>
@@ -136,7 +141,7 @@ export class IpCameraAddFlow {
       this.call('discoverCameras', undefined),
       !this.camerasStore.ipCamerasKnown && token && this.camerasStore.fetchRelayedCameras({ token }),
     ]);
-    this.found = 'cameras' in answer && Array.isArray(answer.cameras) ? answer.cameras : [];
+    this.found = 'cameras' in answer ? entriesWith('host', answer.cameras) : [];
     if ('error' in answer && answer.error === 'relay') this.error = cameraErrorMessage('relay', '');
     this.searching = false;
     this.searched = true;
@@ -196,7 +201,7 @@ export class IpCameraAddFlow {
       this.error = cameraErrorMessage(answer.error, host, 'reason' in answer ? answer.reason : undefined);
       return false;
     }
-    this.checked = answer;
+    this.checked = { ...answer, profiles: entriesWith('token', answer.profiles) };
     this.selectedToken = pickStreamProfile(this.profiles)?.token;
     if (!this.nameTyped || !this.nameValue.trim()) {
       this.nameValue = (this.chosen?.name || this.deviceName || host).slice(0, CAMERA_NAME_MAX);
