@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import type { RelayCameraState, RelayStatus } from '../../shared/relay-status';
 import { confirmDeleteIpCamera, ipCameraStatus } from './ipCameras';
 
-const relayWith = (state?: RelayCameraState) => (state ? ({ cameras: [{ id: 'crib', state }] } as RelayStatus) : null);
+const relayWith = (state?: RelayCameraState) =>
+  state ? ({ label: 'This PC', cameras: [{ id: 'crib', state }] } as RelayStatus) : null;
 
 test.each([
   ['sharing', { relayOnline: false }, 'SharedHere', true],
@@ -11,6 +12,7 @@ test.each([
   ['paused', { relayLabel: 'Study PC' }, 'PausedHere', false],
   ['login-refused', {}, 'NeedsLoginHere', false],
   ['unreachable', { relayLabel: 'Study PC' }, 'RelayStopped', false],
+  ['unreachable', { relayLabel: 'This PC' }, 'NotShared', false],
   ['unreachable', {}, 'NotShared', false],
   [undefined, { relayOnline: true }, 'OnlineRelay', true],
   [undefined, { relayLabel: 'Study PC' }, 'RelayStopped', false],

@@ -25,7 +25,9 @@ export function ipCameraStatus(
   if (camera.relayOnline) return { key: 'cameras.ipStatusOnlineRelay', online: true };
   const reason = state && LOCAL_RELAY_IP_STATUS_KEYS[state];
   if (reason) return { key: reason, online: false };
-  return { key: camera.relayLabel ? 'cameras.ipStatusRelayStopped' : 'cameras.ipStatusNotShared', online: false };
+  // The one on this computer runs, whatever else keeps it from passing the camera on.
+  const isStopped = camera.relayLabel && camera.relayLabel !== localRelay?.label;
+  return { key: isStopped ? 'cameras.ipStatusRelayStopped' : 'cameras.ipStatusNotShared', online: false };
 }
 
 interface DeleteOptions {
