@@ -69,8 +69,21 @@ function overallState({ signedIn, paused, cameras }: Omit<RelayStatus, 'state'>)
   return cameras.every(({ state }) => state === 'sharing' || state === 'disabled') ? 'sharing' : 'partial';
 }
 
-const sharedCameras = ({ signedIn, paused, cameras }: RelayStatus) =>
+const sharedCameras = ({ signedIn, paused, cameras }: Omit<RelayStatus, 'state'>) =>
   signedIn && !paused ? cameras.filter(({ state }) => state === 'sharing').map(({ id }) => id) : [];
+
+/** What follows from the rest, unless the patch names it. */
+function withConsequences(
+  status: Omit<RelayStatus, 'state'>,
+  { state, power }: Partial<RelayStatus> = {},
+): RelayStatus {
+  const keepingAwake = power?.keepingAwake ?? (status.keepAwake !== false && sharedCameras(status).length > 0);
+  return {
+    ...status,
+    state: state ?? overallState(status),
+    power: { warnings: [], ...status.power, keepingAwake },
+  };
+}
 
 function firstStatus({ version, user }: RelayModelOptions, cameras: RelayCameraStatus[]): RelayStatus {
   const status = {
@@ -85,9 +98,9 @@ function firstStatus({ version, user }: RelayModelOptions, cameras: RelayCameraS
     secretStore: 'keychain',
     debugLogging: { enabled: false, until: null },
     cameras: user === null ? [] : cameras,
-    power: { warnings: [], lastSleep: null, keepingAwake: true },
+    power: { warnings: [], lastSleep: null },
   } satisfies Omit<RelayStatus, 'state'>;
-  return { ...status, state: overallState(status) };
+  return withConsequences(status);
 }
 
 export function createRelayModel(options: RelayModelOptions) {
@@ -100,11 +113,9 @@ export function createRelayModel(options: RelayModelOptions) {
   /** The checked cameras that wait to be added. */
   const setups = new Map<string, RelayDevice>();
 
-  /** The overall state follows from the rest, unless the patch names one. */
   function setStatus(patch: Partial<RelayStatus>): RelayStatus {
     const before = sharedCameras(status);
-    const next = { ...status, ...patch };
-    status = { ...next, state: patch.state ?? overallState(next) };
+    status = withConsequences({ ...status, ...patch }, patch);
     options.onStatus(status);
     tellOnline(before, sharedCameras(status));
     return status;
@@ -169,8 +180,7 @@ export function createRelayModel(options: RelayModelOptions) {
         return camera.state === 'disabled' ? release(camera) : camera;
       });
     },
-    setKeepAwake: ({ enabled }) =>
-      setStatus({ keepAwake: enabled, power: { warnings: [], ...status.power, keepingAwake: enabled } }),
+    setKeepAwake: ({ enabled }) => setStatus({ keepAwake: enabled }),
     setCameraLogin({ camera: id, password }) {
       setCameraState(id, password === REFUSED_PASSWORD ? 'login-refused' : 'sharing');
     },
