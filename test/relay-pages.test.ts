@@ -42,6 +42,8 @@ async function restart(language = 'en'): Promise<void> {
   await app.current('monitor').waitFor();
 }
 
+const goBack = () => app.main.getByRole('link', { name: 'Back' }).click();
+
 async function openPage(name: string): Promise<void> {
   await app.main.locator(`.desktop-sidebar-${name}`).click();
   await app.current(name).waitFor();
@@ -144,9 +146,9 @@ test('a check that the user leaves ends without a trace', async () => {
   relay.switches.methods.checkCamera = { delay: 1_500 };
   await app.main.locator('.found-camera a').click();
   await checkCamera('right');
-  await button('Back').click();
+  await goBack();
   await app.main.locator('.found-camera').waitFor();
-  await button('Back').click();
+  await goBack();
   await app.current('cameras').waitFor();
   await expect.poll(() => callsOf('discardCameraSetup').length, PATIENT).toBe(1);
   expect(await app.current('cameras').count()).toBe(1);
@@ -172,9 +174,9 @@ test('a camera that the account refuses leaves nothing half-added', async () => 
   services.fail('POST /account/a1/ip-camera', { status: 403, body: { message: 'No more <cameras>' }, times: 1 });
   await button('Save camera').click();
   await text('No more <cameras>').waitFor();
-  await button('Back').click();
-  await button('Back').click();
-  await button('Back').click();
+  await goBack();
+  await goBack();
+  await goBack();
   await app.current('cameras').waitFor();
   await expect.poll(() => callsOf('discardCameraSetup').length).toBe(1);
   expect([callsOf('adoptCameraLogin').length, relay.status().cameras.length]).toEqual([0, 1]);

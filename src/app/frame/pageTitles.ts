@@ -22,12 +22,14 @@ const inner = (title: string, titleKey: string): PageTitle => ({
   showProfileIcon: false,
 });
 
-export const pageTitles: Partial<Record<PageName, PageTitle>> = {
+export const pageTitles: Record<PageName, PageTitle> = {
   login: { title: 'Login', titleKey: 'nav.login', showBackLink: false, showProfileIcon: false },
   register: inner('Register', 'nav.register'),
   cameras: main('Cameras', 'nav.cameras'),
   monitor: main('Monitor', 'nav.monitor'),
   'camera-sharing': main('Camera sharing', 'desktop.cameraSharing'),
+  'ip-camera-add': inner('Add Wi-Fi camera', 'ipCamera.addTitle'),
+  'ip-camera-edit': inner('Edit Wi-Fi camera', 'ipCamera.editTitle'),
   diagnostics: main('Diagnostics', 'desktop.diagnostics'),
   'desktop-logs': inner('Logs', 'desktopLogs.title'),
   invite: inner('Account Invitation', 'nav.invite'),

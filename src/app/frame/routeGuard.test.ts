@@ -7,7 +7,6 @@ import { createRouteGuard, type ShownTitle, titleOf } from './routeGuard';
 test.each<[PageName | undefined, ShownTitle]>([
   ['settings', { title: 'Ajustes', showBackLink: true, showProfileIcon: false }],
   ['cameras', { title: 'Cameras', showBackLink: false, showProfileIcon: true }], // no Spanish text
-  ['ip-camera-add', { title: '', showBackLink: false, showProfileIcon: false }],
   [undefined, { title: '', showBackLink: false, showProfileIcon: false }],
 ])('the title of %s', (name, title) => {
   const spanish = new Map([['nav.settings', 'Ajustes']]);
