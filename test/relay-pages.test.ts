@@ -195,6 +195,13 @@ test('a reloaded window calls no camera new before it knows those of the account
   expect(await app.main.locator('.found-camera').count()).toBe(1);
 });
 
+test('the way to a phone camera leads there from every page', async () => {
+  await openPage('diagnostics');
+  await app.main.evaluate(() => dormeloDesktop?.openMain('/ip-camera/add/'));
+  await text('Add a phone camera').click();
+  await app.main.getByLabel('Enter a name for the new camera').waitFor();
+});
+
 /** The colour and these texts of each row. */
 const readRows = (rows: Element[], parts: string[]) =>
   rows.map((row) => [

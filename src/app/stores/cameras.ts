@@ -23,8 +23,6 @@ export const useCamerasStore = defineStore('cameras', {
     ipCamerasKnown: null as boolean | null,
     /** What this computer's relay service last said, while a page watches it. */
     localRelay: null as RelayStatus | null,
-    /** Asks the Cameras page for its form for a new camera. */
-    addPhoneCameraRequested: false,
     isLoading: false,
     /** Why the last load, creation or deletion has failed. */
     error: null as unknown,
