@@ -49,6 +49,9 @@ async function openPage(name: string): Promise<void> {
   await app.current(name).waitFor();
 }
 
+/** The text of what has the keyboard's focus. */
+const focused = () => app.main.evaluate(() => document.activeElement?.textContent?.trim());
+
 async function openAddPage(press = (target: Locator) => target.click()): Promise<void> {
   await openPage('cameras');
   await press(button('Add a camera'));
@@ -87,8 +90,9 @@ test.each([
     await keyboard.type('ann'); // the first empty field has the focus
     await keyboard.press('Tab');
     await keyboard.type('wrong');
-    await keyboard.press('Enter');
+    await press(button('Test connection'));
     await text('The camera refused the user name or password.').waitFor();
+    expect(await focused()).toBe('Test connection');
     await app.main.getByLabel('Password').focus();
     await keyboard.press('ControlOrMeta+A');
     await keyboard.type('right');
@@ -281,12 +285,17 @@ test('pauses, resumes and signs out and in; a sign-in without an end holds nothi
   await app.main.getByRole('alertdialog').getByText('The relay could not do that').waitFor();
   await answer('Camera sharing', 'OK');
   relay.switches.methods = {};
-  await button('Pause sharing').click();
+  await text('Keeping the computer awake').waitFor();
+  await button('Pause sharing').press('Enter');
+  await expect.poll(focused).toBe('Resume sharing');
+  expect(await text('Keeping the computer awake').count()).toBe(0);
   await button('Resume sharing').click();
+  await expect.poll(focused).toBe('Pause sharing');
   await button('Stop sharing and sign the relay out').click();
   await answer('Stop sharing?', 'Cancel');
   await button('Stop sharing and sign the relay out').click();
   await answer('Stop sharing?', 'OK');
+  await expect.poll(focused).toBe("Share this computer's cameras");
   services.fail(AUTHORIZE, { end: 'silent', times: 1 });
   await button("Share this computer's cameras").click();
   await expect.poll(() => services.switches.failures[AUTHORIZE]?.times).toBe(0);
@@ -375,6 +384,7 @@ test('debug logging goes on and off, and its switch shows what is', async () => 
   const toggle = app.main.getByRole('checkbox', { name: 'Debug logging' });
   await toggle.press('Space');
   await text('60 min left.').waitFor();
+  expect(await toggle.evaluate((element) => element === document.activeElement)).toBe(true);
   relay.switches.methods.setDebugLogging = { error: { code: 'failed', message: '' } };
   await toggle.press('Space');
   await answer('Diagnostics', 'OK');
