@@ -278,6 +278,30 @@ test('gives a camera its login and its speaker password, and says what was refus
   await button(`Set the Tapo speaker password of ${name}`).waitFor();
 });
 
+test('a login for a camera is sent when it was typed, and the page says what the camera makes of it', async () => {
+  const { main } = app;
+  await openPage('camera-sharing');
+  await button('Change camera user name and password').click();
+  await answer('Camera user name and password', 'OK');
+  await openPage('cameras');
+  await button('Edit Crib').click();
+  await text('Shared').waitFor();
+  await main.getByLabel('Password').press('Enter');
+  await main.getByLabel('Password').fill('wrong');
+  await main.keyboard.press('Enter');
+  await text('The camera refused the user name or password').waitFor();
+  expect(callsOf('setCameraLogin').map(({ params }) => params)).toEqual([
+    { camera: CRIB, username: '', password: 'wrong' },
+  ]);
+
+  relay.switches.methods.setCameraLogin = { delay: 1_000, error: { code: 'failed', message: '' } };
+  await main.getByLabel('Password').fill('right');
+  await main.keyboard.press('Enter');
+  await goBack();
+  await main.getByRole('alertdialog').getByText('The user name and password were not saved.').waitFor();
+  await answer('Change camera user name and password', 'OK');
+});
+
 test('pauses, resumes and signs out and in; a sign-in without an end holds nothing up', async () => {
   await openPage('camera-sharing');
   relay.switches.methods.pause = { error: { code: 'failed', message: 'never shown' } };
