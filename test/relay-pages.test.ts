@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Locator } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
-import { BEN, CRIB, type Services } from '../dev/services';
+import { ANN, BEN, CRIB, type Services } from '../dev/services';
 import { createTranslator } from '../src/shared/i18n';
 import { loadDictionary } from '../src/shared/i18n/load-dictionary';
 import { CAMERA_STATES, RELAY_STATES } from '../src/shared/relay-status';
@@ -143,6 +143,15 @@ test('a camera of the account is not offered again, and one can be typed in', as
   await button('Save camera').click();
   await app.current('cameras').waitFor();
   await text('Example C200').waitFor();
+});
+
+test('the name of a family may be long', async () => {
+  Object.assign(services.state.users.get(ANN) ?? {}, { lastName: 'von und zu Hohenstein '.repeat(6) });
+  await restart('he');
+  await openPage('cameras');
+  const title = app.main.locator('.camera-list .list-group-title').first();
+  await title.getByText('Hohenstein').waitFor();
+  expect(await title.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
 });
 
 test('a check that the user leaves ends without a trace', async () => {
