@@ -360,13 +360,17 @@ test('the log opens and filters at once, grows, and costs nothing out of sight',
   const file = join(world.home, 'logs/relay.log');
   const line = (index: number) =>
     `2026-11-20T08:00:00.000Z ${index % 10 ? 'INFO' : 'WARN'} [relay] Sharing camera ${CRIB}, picture ${index}\n`;
-  await writeFile(file, Array.from({ length: 4_000 }, (_, index) => line(index)).join(''));
+  await rm(file, { force: true });
   const lines = main.locator('.logs-line');
   const view = main.locator('#logs-view');
   const isAtEnd = () =>
     view.evaluate(({ scrollHeight, scrollTop, clientHeight }) => scrollHeight - scrollTop - clientHeight < 2);
 
   await openPage('diagnostics');
+  await main.locator('#desktop-view-logs a').click();
+  await text('The log is not available').waitFor();
+  await writeFile(file, Array.from({ length: 4_000 }, (_, index) => line(index)).join(''));
+  await goBack();
   const start = Date.now();
   await main.locator('#desktop-view-logs a').click();
   await lines.getByText('picture 3999').waitFor();
