@@ -505,7 +505,7 @@ export default {
   },
   validation: {
     nameNeedsLetters: '姓名必須包含文字，不能只有數字。',
-    cameraNameNeedsLetters: '相機名稱必須包含文字，不能只有數字。',
+    cameraNameNeedsLetters: '攝影機名稱必須包含文字，不能只有數字。',
   },
   register: {
     createAccount: '建立帳戶',
