@@ -18,7 +18,7 @@ export default {
     gotIt: 'Tamam, anladım',
     stepPill: '{step} / {total}',
     monitorTabTitle: 'İzle sekmesi: bebeğinizi görün ve duyun',
-    monitorTabDesc: 'Bu sekme, kameralarınızdan canlı video gösterir ve sesi çalar.',
+    monitorTabDesc: 'Bu sekmede kameralarınızın canlı videosunu izler, sesini duyarsınız.',
     camerasTabTitle: 'Kameralar sekmesi: kamera ekleyin veya başlatın',
     camerasTabDesc: 'Bir Wi-Fi kamera ekleyin veya bu cihazı bebeğinizin odası için kameraya dönüştürün.',
     cameraStartTitle: 'Kamerayı bebeğinizin odasında başlatın',
@@ -29,7 +29,7 @@ export default {
       'Bebeğinizle konuşmak için canlı videodaki mikrofon düğmesini basılı tutun. Ninni veya başka uyku sesleri çalmak için nota simgesine dokunun.',
     backgroundAudioTitle: 'Arka planda dinlemeye devam et',
     backgroundAudioDesc:
-      'Dilediğiniz zaman ekranı kilitleyebilir veya başka bir uygulamaya geçebilirsiniz. Bebeğinizin odasındaki ses çalmaya devam eder. Telefonun ayarlarında Dormelo için pencere içinde pencere özelliğine izin verildiyse video da küçük bir pencereye dönüşür.',
+      'Dilediğiniz zaman ekranı kilitleyebilir veya başka bir uygulamaya geçebilirsiniz. Bebeğinizin odasındaki sesi duymaya devam edersiniz. Telefonun ayarlarında Dormelo için pencere içinde pencere özelliğine izin verildiyse video da küçük bir pencereye dönüşür.',
     backgroundAudioDescDesktop: 'Birkaç kamerayı aynı anda izleyin veya dilediğiniz zaman tam ekrana geçin.',
     howItWorksTitle: 'Dormelo nasıl çalışır',
     howItWorksIntro:
@@ -194,7 +194,7 @@ export default {
   settings: {
     alerts: 'Bebeğinizle ilgili uyarılar',
     alertsFooter:
-      'Sesi, telefon kamerası veya Radadaz Ozoraro kendisi analiz eder. Uyarılar için sunucularımıza ses gönderilmez.',
+      'Kamera olarak çalışan telefon veya Radadaz Ozoraro, sesi kendisi analiz eder. Uyarılar için sunucularımıza ses gönderilmez.',
     soundDetection: 'Ses algılama',
     soundOff: 'Kapalı',
     soundCry: 'Yalnızca ağlama',
@@ -309,7 +309,7 @@ export default {
     connectedTo: '{name} cihazına bağlanıldı',
     stream: 'Video kalitesi',
     streamFooter:
-      'Düşük video kalitesi, birkaç kamera izlerken daha akıcı oynar ve daha az yükleme bant genişliği kullanır.',
+      'Düşük kaliteli video, birkaç kamera izlenirken daha akıcı oynatılır ve daha az yükleme bant genişliği kullanır.',
     noVideo: 'Video yok',
     ptz: 'Kamerayı hareket ettir',
     name: 'Kamera adı',
@@ -367,7 +367,7 @@ export default {
     audioOnly: 'Yalnızca ses (video yok)',
     pushToTalk: 'Konuşmak için basılı tutun',
     holdToTalkHint: 'Konuşmak için basılı tutun',
-    talkingIndicator: 'Mikrofonunuz açık. Sesiniz bebeğinizin odasında çalıyor.',
+    talkingIndicator: 'Mikrofonunuz açık. Sesiniz bebeğinizin odasında duyuluyor.',
     fullScreen: 'Tam ekran',
     leaveFullScreen: 'Tam ekrandan çık',
     soundOff: 'Sesi kapat',
@@ -387,7 +387,7 @@ export default {
     ptzFailed: 'Kamera o yöne hareket edemedi.',
     talkBusy: 'Şu anda başka biri {name} üzerinden konuşuyor. Daha sonra tekrar deneyin.',
     talkFailed: 'Aktarma Hizmeti, {name} kamerasının hoparlörüne ulaşamadı.',
-    noTwoWayAudio: 'Bu kamera sesinizi çalamıyor',
+    noTwoWayAudio: 'Bu kamera sesinizi duyuramıyor',
     tapoTitle: 'TP-Link hesabı parolası',
     tapoIntro:
       '{name} bir Tapo kamerasıdır. Bebeğinizle konuşmak veya uyku sesleri çalmak için Dormelo uygulamasının TP-Link hesabınızın parolasına ihtiyacı var. Bu, Tapo uygulamasında giriş yapmak için kullandığınız parolanızdır.',
@@ -408,7 +408,7 @@ export default {
   },
   linkQuality: {
     title: 'Bağlantı kalitesi',
-    label: 'Bağlantı: 4 çubuktan {bars}. {reason}',
+    label: 'Bağlantı: 4 üzerinden {bars} çubuk. {reason}',
     labelUnknown: 'Bağlantı kalitesi: {reason}',
     reasons: {
       good: 'Bağlantı iyi',
@@ -502,7 +502,7 @@ export default {
     playingFor: 'Çalıyor: {sound} · {minutes} dk kaldı',
     playLast: 'Çal: {sound}',
     unsupported:
-      'Telefon kamerasındaki uygulama, uyku sesleri çalamayacak kadar eski. O telefonda Dormelo uygulamasını güncelleyin.',
+      'Kamera olarak çalışan telefondaki uygulama, uyku sesleri çalamayacak kadar eski. O telefonda Dormelo uygulamasını güncelleyin.',
   },
   login: {
     welcome: 'Hoş geldiniz',
