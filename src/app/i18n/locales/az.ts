@@ -6,7 +6,7 @@ export default {
       'Artıq sizdə olan Wi-Fi kameraya (məsələn, Tapo, Wyze və ya Amcrest kamerasına) bu telefonda baxın. İkinci telefona ehtiyac yoxdur.',
     twoPhonesTitle: 'İki telefon, planşet və ya kompüter',
     twoPhonesDesc:
-      'Birini kamera kimi körpənizin otağında qoyun. O biri cihazda Monitor sekməsindən körpənizə baxın və onu dinləyin.',
+      'Birini kamera kimi körpənizin otağında qoyun. O biri cihazda Monitor sekməsindən körpənizi izləyin və dinləyin.',
     invitedTitle: 'Ailə üzvünün kameralarına baxmaq istəyirsiniz?',
     invitedDesc:
       'Onlardan sizi e-poçt ünvanınızla dəvət etmələrini xahiş edin. Bunu Parametrlərdə, «Ailə üzvü əlavə edin» bölməsində edirlər.',
@@ -33,7 +33,7 @@ export default {
     backgroundAudioDescDesktop: 'Eyni vaxtda bir neçə kameraya baxın və ya istənilən vaxt tam ekrana keçin.',
     howItWorksTitle: 'Dormelo necə işləyir',
     howItWorksIntro:
-      'Körpənizə iki yolla baxa bilərsiniz: Wi-Fi kamera ilə və ya ikinci telefon, planşet və ya kompüterlə.',
+      'Körpənizi iki yolla izləyə bilərsiniz: Wi-Fi kamera ilə və ya ikinci telefon, planşet və ya kompüterlə.',
     option1Heading: '1-ci variant: bir telefon və bir Wi-Fi kamera',
     option1Text:
       'Wi-Fi kameranı evinizin Wi-Fi şəbəkəsinə qoşun. Bir çox kamera uyğundur, məsələn, Tapo, Wyze və ya Amcrest. Kamera ONVIF-i dəstəkləməlidir; bu, bir çox Wi-Fi kameranın istifadə etdiyi standartdır. Təkcə bir telefonla canlı videoya baxa və körpənizlə danışa bilərsiniz.',
@@ -194,9 +194,9 @@ export default {
   settings: {
     alerts: 'Körpəniz barədə xəbərdarlıqlar',
     alertsFooter:
-      'Səsi telefon kamerası və ya Radadaz Ozoraro özü təhlil edir. Xəbərdarlıqlar üçün serverlərimizə səs göndərilmir.',
+      'Kamera kimi işləyən telefon və ya Radadaz Ozoraro səsi özü təhlil edir. Xəbərdarlıqlar üçün serverlərimizə səs göndərilmir.',
     soundDetection: 'Səsin aşkarlanması',
-    soundOff: 'Söndürülüb',
+    soundOff: 'Xəbərdarlıqsız',
     soundCry: 'Yalnız ağlama',
     soundAny: 'İstənilən səs',
     alarmForCrying: 'Körpə ağlayanda kritik xəbərdarlıq',
@@ -204,7 +204,7 @@ export default {
       'Səssiz rejimdə və ya «Narahat etməyin» rejimində belə telefonunuzda səs çıxarır. Kritik xəbərdarlıqlara əvvəlcə telefonun parametrlərində icazə verilməlidir.',
     snooze30: 'Xəbərdarlıqları 30 dəq. dayandır',
     snoozedUntil: 'Xəbərdarlıqlar {time} vaxtınadək dayandırılıb',
-    resumeAlerts: 'Xəbərdarlıqları yenidən yandır',
+    resumeAlerts: 'Xəbərdarlıqları yenidən aktiv et',
     noCamerasAlerts: 'Xəbərdarlıqları qurmaq üçün kamera əlavə edin.',
     alertSaveFailed: 'Xəbərdarlıq parametrlərini yadda saxlamaq mümkün olmadı. Yenidən cəhd edin.',
     privacy: 'Məxfilik',
@@ -218,9 +218,9 @@ export default {
     shareDiagnostics: 'Diaqnostika və istifadə məlumatlarını göndər',
     shareDiagnosticsDesc:
       'Problemləri aradan qaldıra bilməyimiz üçün serverlərimizə xəta hesabatları və istifadə məlumatları göndərir. Bu məlumatlarda heç vaxt ad, e-poçt ünvanı, video və ya səs olmur. Onları 30 gündən sonra silirik.',
-    sessionReplay: 'Tətbiqi yaxşılaşdırmağımıza kömək üçün ondan necə istifadə etdiyinizi qeydə alın',
+    sessionReplay: 'Tətbiqi yaxşılaşdırmağımız üçün ondan istifadəniz qeydə alınsın',
     sessionReplayDesc:
-      'Siz yandırmayınca sönülüdür. Hara toxunduğunuzu və hansı ekranları açdığınızı qeydə alır, lakin bütün mətnləri, mətn sahələrini, şəkilləri və videonu gizlədir. Bu telefon kamera kimi işləyərkən heç vaxt qeydə almır. Qeydlər 7 gündən sonra silinir. Problem hesabatı ilə göndərilən qeyd 30 gün saxlanılır və dəstək komandası ayrı-ayrı qeydləri daha uzun saxlaya bilər.',
+      'Siz aktiv etməyincə işləmir. Hara toxunduğunuzu və hansı ekranları açdığınızı qeydə alır, lakin bütün mətnləri, mətn sahələrini, şəkilləri və videonu gizlədir. Bu telefon kamera kimi işləyərkən heç vaxt qeydə almır. Qeydlər 7 gündən sonra silinir. Problem hesabatı ilə göndərilən qeyd 30 gün saxlanılır və dəstək komandası ayrı-ayrı qeydləri daha uzun saxlaya bilər.',
     accountPlan: 'Plan',
     freeTier: 'Pulsuz plan',
     freeTierSubtitle: 'Reklamlıdır. Bəzi funksiyalar üçün Premium lazımdır.',
@@ -241,7 +241,7 @@ export default {
     removeMemberConfirm: '{name} kameralarınıza girişi itirəcək.<br/><br/>Bunu geri qaytarmaq olmaz.',
     leaveAccountTitle: 'Bu ailəni tərk edirsiniz?',
     leaveAccountConfirm:
-      '{name} ailəsini tərk edəcəksiniz və onun kameralarına girişi itirəcəksiniz.<br/><br/>Bunu geri qaytarmaq olmaz.',
+      '{name} adlı şəxsin ailəsini tərk edəcəksiniz və onun kameralarına girişi itirəcəksiniz.<br/><br/>Bunu geri qaytarmaq olmaz.',
     security: 'Təhlükəsizlik',
     biometricLogin: 'Barmaq izi və ya üzlə giriş',
     deleteAccount: 'Hesabı silin',
@@ -258,7 +258,7 @@ export default {
     paymentHistory: 'Ödəniş tarixçəsi',
   },
   cameras: {
-    ownerCameras: '{name} kameraları',
+    ownerCameras: 'Kameralar: {name}',
     selectOrCreate: 'Kamera seçin və ya yenisini əlavə edin',
     wifiCamera: 'Wi-Fi kamera',
     ipStatusSharedHere: 'Onlayn · bu kompüterdəki Ötürmə Xidməti vasitəsilə',
@@ -310,13 +310,13 @@ export default {
     connectedTo: 'Qoşuldu: {name}',
     stream: 'Video keyfiyyəti',
     streamFooter:
-      'Aşağı video keyfiyyəti bir neçə kamera ilə daha rəvan işləyir və internetə daha az məlumat göndərir.',
+      'Aşağı keyfiyyətli video bir neçə kamera ilə daha rəvan işləyir və internetə daha az məlumat göndərir.',
     noVideo: 'Video yoxdur',
     ptz: 'Kameranı hərəkət etdirin',
     name: 'Kameranın adı',
     invalidName: '1 ilə {max} simvol arasında ad daxil edin.',
     shareWithMembers: 'Ailə üzvləri ilə paylaşın',
-    shareWithMembersHint: 'Bu sönülü olduqda kameranı yalnız siz görə bilərsiniz.',
+    shareWithMembersHint: 'Bu aktiv olmadıqda kameranı yalnız siz görə bilərsiniz.',
     shareNetworkTitle: 'Ailə üzvləri harada baxa bilər',
     shareNetworkText:
       'Ötürmə Xidməti bu kompüterdə işlədiyi müddətdə ailə üzvləri bu kameraya Ötürmə Xidməti vasitəsilə baxa bilər. Əks halda, yalnız telefonları kamera ilə eyni Wi-Fi şəbəkəsində olduqda baxa bilərlər.',
@@ -372,9 +372,9 @@ export default {
     talkingIndicator: 'Mikrofonunuz açıqdır. Səsiniz körpənizin otağında eşidilir.',
     fullScreen: 'Tam ekran',
     leaveFullScreen: 'Tam ekrandan çıx',
-    soundOff: 'Səsi söndür',
-    soundOn: 'Səsi yandır',
-    muted: 'Səs sönülüdür',
+    soundOff: 'Səsi bağla',
+    soundOn: 'Səsi aç',
+    muted: 'Səs bağlıdır',
   },
   relayControls: {
     ptzShow: 'Kameranı hərəkət etdirmə düymələrini göstər',
@@ -405,7 +405,7 @@ export default {
     soundTapoRefused:
       '{name} TP-Link hesabının şifrəsini qəbul etmədi. Yuxu səsləri oxutmaq üçün onu Kamera paylaşımı bölməsində yenidən daxil edin.',
     soundTapoElsewhere:
-      'Yuxu səsləri oxutmaq üçün {name} üçün TP-Link hesabının şifrəsini daxil edin. Onu Ötürmə Xidmətinin işlədiyi kompüterdə, Radadaz Ozoraro-nun Kamera paylaşımı səhifəsində daxil edin. Və ya onu telefonunuzdakı Dormelo tətbiqində daxil edin.',
+      'Yuxu səsləri oxutmaq üçün {name} kamerasının TP-Link hesabının şifrəsini daxil edin. Onu Ötürmə Xidmətinin işlədiyi kompüterdə, Radadaz Ozoraro-nun Kamera paylaşımı səhifəsində daxil edin. Və ya onu telefonunuzdakı Dormelo tətbiqində daxil edin.',
   },
   linkQuality: {
     title: 'Bağlantı keyfiyyəti',
@@ -503,7 +503,7 @@ export default {
     playingFor: 'Oxudulur: {sound} · {minutes} dəq qalıb',
     playLast: 'Oxut: {sound}',
     unsupported:
-      'Telefon kamerasındakı tətbiq yuxu səslərini oxutmaq üçün çox köhnədir. Həmin telefonda Dormelo-nu yeniləyin.',
+      'Kamera kimi işləyən telefondakı tətbiq yuxu səslərini oxutmaq üçün çox köhnədir. Həmin telefonda Dormelo-nu yeniləyin.',
   },
   login: {
     welcome: 'Xoş gəlmisiniz',
@@ -541,8 +541,8 @@ export default {
     showPassword: 'Şifrəni göstər',
     register: 'Hesab yaradın',
     alreadyHaveAccount: 'Artıq hesabınız var? Daxil olun',
-    readTerms: 'İstifadə Şərtlərini oxuyun',
-    acceptedTerms: 'İstifadə Şərtləri qəbul edildi',
+    readTerms: 'Xidmət Şərtlərini oxuyun',
+    acceptedTerms: 'Xidmət Şərtləri qəbul edildi',
     readPrivacy: 'Məxfilik Siyasətini oxuyun',
     acceptedPrivacy: 'Məxfilik Siyasəti qəbul edildi',
     accept: 'Qəbul et',
@@ -550,7 +550,7 @@ export default {
   },
   legal: {
     legalInfo: 'Hüquqi məlumat',
-    viewTerms: 'İstifadə Şərtlərinə baxın',
+    viewTerms: 'Xidmət Şərtlərinə baxın',
     viewPrivacy: 'Məxfilik Siyasətinə baxın',
     termsOfService: 'Xidmət Şərtləri',
     privacyPolicy: 'Məxfilik Siyasəti',
