@@ -387,7 +387,7 @@ test('the log opens and filters at once, grows, and costs nothing out of sight',
       () => 'granted',
       () => 'refused',
     );
-  expect(await main.evaluate(write)).toBe('refused');
+  expect(await main.evaluate(write)).toBe('granted');
   await button('Copy').click();
   await main.getByText('Copied', { exact: true }).waitFor();
   await main.getByLabel('Search').focus();

@@ -6,6 +6,7 @@ import {
   dialog,
   ipcMain,
   Menu,
+  Notification,
   nativeImage,
   net,
   powerMonitor,
@@ -87,6 +88,9 @@ async function start(): Promise<void> {
   // Started from its sources, the app would put Electron's bare program in the place of the installed app.
   else if (!process.defaultApp) controller.applyLoginItemDefault();
   await controller.loadLanguage();
+  // A Mac's user is asked whether the app may notify when it first has to do with notifications. That must not be the
+  // first alarm, at night.
+  if (process.platform === 'darwin' && !externalLog) app.once('browser-window-focus', () => Notification.isSupported());
   const atLogin = process.argv.includes('--hidden') || app.getLoginItemSettings().wasOpenedAtLogin;
   controller.start({ hidden: atLogin && !startedAgain });
 

@@ -5,16 +5,16 @@ import { guardPermissions, windowFactories } from './windows';
 type Answer = (permission: string, url: string) => boolean;
 
 test.each([
-  ['media', 'dormelo-desktop://app/monitor', true, true],
-  ['notifications', 'dormelo-desktop://app/', false, true],
-  ['fullscreen', 'dormelo-desktop://app/', true, true],
-  ['automatic-fullscreen', 'dormelo-desktop://app/', false, true],
-  ['fullscreen', 'https://example.org/', false, false],
-  ['geolocation', 'dormelo-desktop://app/', false, false],
-  ['media', 'https://example.org/', false, false],
-  ['notifications', 'https://example.org/', false, false],
-  ['media', 'dormelo-desktop://app.example.org/', false, false],
-])('%s for %s is granted on request: %s, when checked: %s', (permission, url, request, check) => {
+  ['media', 'dormelo-desktop://app/monitor', true],
+  ['notifications', 'dormelo-desktop://app/', true],
+  ['fullscreen', 'dormelo-desktop://app/', true],
+  ['automatic-fullscreen', 'dormelo-desktop://app/', true],
+  ['fullscreen', 'https://example.org/', false],
+  ['geolocation', 'dormelo-desktop://app/', false],
+  ['media', 'https://example.org/', false],
+  ['notifications', 'https://example.org/', false],
+  ['media', 'dormelo-desktop://app.example.org/', false],
+])('%s for %s is granted, on request and when checked: %s', (permission, url, granted) => {
   const answers: { request?: Answer; check?: Answer } = {};
   guardPermissions({
     setPermissionRequestHandler(handler) {
@@ -31,7 +31,7 @@ test.each([
       answers.check = (name, origin) => handler?.(null, name as never, origin, {} as never) ?? true;
     },
   });
-  expect([answers.request?.(permission, url), answers.check?.(permission, url)]).toEqual([request, check]);
+  expect([answers.request?.(permission, url), answers.check?.(permission, url)]).toEqual([granted, granted]);
 });
 
 function createWindow() {

@@ -72,8 +72,8 @@ export function windowFactories({ BrowserWindow, screen, preload, openExternal, 
   };
 }
 
-/** What the app's own pages use without asking: most features make a request only after a refused check. */
-const GRANTED_CHECKS: readonly string[] = [
+/** What the app's own pages may use. The shell checks some of it, requests some, and does both for most. */
+const GRANTED: readonly string[] = [
   'media',
   'notifications', // a lost stream shows one
   'clipboard-sanitized-write',
@@ -85,16 +85,13 @@ const GRANTED_CHECKS: readonly string[] = [
   'loopback-network',
 ];
 
-/** All that a page can get on request. */
-const GRANTED_REQUESTS: readonly string[] = ['media', 'fullscreen'];
-
 export function guardPermissions(
   session: Pick<Electron.Session, 'setPermissionCheckHandler' | 'setPermissionRequestHandler'>,
 ): void {
   session.setPermissionRequestHandler((_page, permission, answer, { requestingUrl }) =>
-    answer(GRANTED_REQUESTS.includes(permission) && isAppUrl(requestingUrl)),
+    answer(GRANTED.includes(permission) && isAppUrl(requestingUrl)),
   );
   session.setPermissionCheckHandler(
-    (_page, permission, requestingOrigin) => GRANTED_CHECKS.includes(permission) && isAppUrl(requestingOrigin),
+    (_page, permission, requestingOrigin) => GRANTED.includes(permission) && isAppUrl(requestingOrigin),
   );
 }

@@ -1,4 +1,4 @@
-/** Pages may not use the clipboard by themselves, while the document's own command only needs the user's click. */
+/** The clipboard refuses a page that has lost the focus, while the document's own command only needs the user's click. */
 export async function copyText(text: string): Promise<void> {
   try {
     await navigator.clipboard.writeText(text);
