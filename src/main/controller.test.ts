@@ -91,6 +91,22 @@ test('the page knows when nobody can see it, also one loaded again meanwhile', (
   expect(page.take()).toEqual([['app:shown', { shown: true }]]);
 });
 
+test('a window that others cover is not hidden, though macOS says so', () => {
+  start();
+  const window = first();
+  const { webContents } = window;
+  webContents.take();
+  window.emit('hide');
+  window.emit('show');
+  expect(webContents.take()).toEqual([]);
+  window.hide();
+  window.show();
+  expect(webContents.take()).toEqual([
+    ['app:state', { isActive: false }],
+    ['app:state', { isActive: true }],
+  ]);
+});
+
 test('a closed window ends its dark screen and leaves the Dock', () => {
   const release = vi.fn();
   start({ displayPower: { release } as never });
@@ -160,12 +176,13 @@ test.each(['win32', 'darwin'])(
   async (platform) => {
     const { relay } = start({ platform });
     desktop.answerBox = () => new Promise(() => {});
+    first().close();
     relay.emit('status', status());
     relay.answers.pause = Object.assign(new Error('closed'), { code: 'gone', i18nKey: 'errors.disconnected' });
     desktop.menu = desktop.menu.filter(({ label }) => label === 'Pause sharing');
     desktop.choose('Pause sharing');
     await expect.poll(() => desktop.menu.length).toBeGreaterThan(1); // drawn anew
-    const window = platform === 'darwin' ? first() : undefined;
+    const window = platform === 'darwin' ? second() : undefined;
     const detail = 'The relay service closed the connection';
     expect(desktop.boxes).toEqual([{ type: 'error', message: 'Radadaz Ozoraro', detail, window }]);
     expect(relay.calls).toEqual([['pause']]);

@@ -149,7 +149,11 @@ export class DesktopController {
       legacyInstall: options.legacyInstall,
       serviceControl,
       settings,
-      dialog: desktopShell.dialog,
+      // A start at login opens no window for it.
+      showBox: async (box) => {
+        if (platform === 'darwin') await this.#mainWindow.opened;
+        return this.#showBox(box);
+      },
       log,
       platform,
       t: this.i18n.t,
@@ -320,22 +324,22 @@ export class DesktopController {
       await actions[action]();
     } catch (error) {
       this.#log.warn(`Tray action ${action} failed: ${errorReason(error)}`);
-      this.#showError(dialogErrorText(error, this.i18n.t));
+      void this.#showBox({ type: 'error', message: 'Radadaz Ozoraro', detail: dialogErrorText(error, this.i18n.t) });
     }
     this.refreshTray();
   }
 
   /**
-   * The shell's own error box would hold up this whole process until somebody closes it. A box that comes after bedtime,
-   * as for a sign-in that nobody finished, would keep a lost camera from connecting again.
+   * Answers the number of the button. The shell's own error box would hold up this whole process until somebody closes
+   * it. A box that comes after bedtime, as for a sign-in that nobody finished, would keep a lost camera from connecting
+   * again.
    */
-  #showError(detail: string): void {
+  async #showBox(box: MessageBoxOptions): Promise<number> {
     const { dialog } = this.desktopShell;
-    const box: MessageBoxOptions = { type: 'error', message: 'Radadaz Ozoraro', detail };
     // On macOS only one that belongs to a window holds up nothing, and it is seen only where that is.
-    const window = this.platform === 'darwin' ? this.window : undefined;
-    if (window) this.showWindow();
-    void (window ? dialog.showMessageBox(window, box) : dialog.showMessageBox(box));
+    const needsWindow = this.platform === 'darwin';
+    const answer = needsWindow ? dialog.showMessageBox(this.#mainWindow.showWindow(), box) : dialog.showMessageBox(box);
+    return (await answer).response;
   }
 
   // What the user has chosen

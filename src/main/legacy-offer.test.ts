@@ -6,7 +6,7 @@ let desktop: ReturnType<typeof playDesktop>;
 afterEach(() => desktop.clean());
 
 /** The answer is the number of the button. */
-function start(answer: number, { failed = [] as string[], installed = true } = {}) {
+function start(answer: number, { failed = [] as string[], installed = true, platform = 'linux' } = {}) {
   let removals = 0;
   const legacyInstall: LegacyInstall = {
     find: async () => ({ found: true, apps: [] }),
@@ -17,6 +17,7 @@ function start(answer: number, { failed = [] as string[], installed = true } = {
   };
   const service = { installed };
   desktop = playDesktop({
+    platform,
     legacyInstall,
     serviceControl: {
       kind: 'launch-agent',
@@ -55,6 +56,15 @@ test.each([
   await settled();
   expect(offered()).toHaveLength(offers);
   expect(removals()).toBe(0);
+});
+
+test('on macOS the offer waits for the window, to which it belongs', async () => {
+  start(1, { platform: 'darwin' });
+  await settled();
+  expect(offered()).toEqual([]);
+  desktop.controller.showWindow();
+  await settled();
+  expect(desktop.boxes).toMatchObject([{ message: QUESTION, window: desktop.windows[0] }]);
 });
 
 test("the offer waits for this app's own service, and there is one at a time", async () => {

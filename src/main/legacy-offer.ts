@@ -1,7 +1,7 @@
+import type { MessageBoxOptions } from 'electron';
 import type { StateStore } from '../service/state-store';
 import type { Translate } from '../shared/i18n';
 import type { Logger } from '../shared/log';
-import type { DesktopShell } from './desktop-shell';
 import { errorReason } from './error-reason';
 import { LEGACY_NAME, type LegacyInstall } from './legacy-cleanup';
 import type { ServiceControl } from './service-control';
@@ -10,7 +10,8 @@ export interface LegacyOfferOptions {
   legacyInstall?: LegacyInstall;
   serviceControl: Pick<ServiceControl, 'isInstalled'>;
   settings: StateStore;
-  dialog: Pick<DesktopShell['dialog'], 'showMessageBox'>;
+  /** Answers the number of the button. */
+  showBox: (box: MessageBoxOptions) => Promise<number>;
   log: Pick<Logger, 'info' | 'warn'>;
   platform: string;
   t: Translate;
@@ -51,8 +52,8 @@ export class LegacyOffer {
   }
 
   async #ask(): Promise<boolean> {
-    const { dialog, settings, platform, t } = this.#options;
-    const { response } = await dialog.showMessageBox({
+    const { showBox, settings, platform, t } = this.#options;
+    const answer = await showBox({
       type: 'question',
       buttons: [t('legacy.remove'), t('legacy.notNow'), t('legacy.dontAsk')],
       defaultId: 0,
@@ -60,16 +61,16 @@ export class LegacyOffer {
       message: t('legacy.title'),
       detail: t(platform === 'win32' ? 'legacy.detailWindows' : 'legacy.detail'),
     });
-    if (response === 2) settings.set('legacyCleanupDeclined', true);
-    return response === 0;
+    if (answer === 2) settings.set('legacyCleanupDeclined', true);
+    return answer === 0;
   }
 
   async #remove(legacyInstall: LegacyInstall): Promise<boolean> {
-    const { dialog, log, t } = this.#options;
+    const { showBox, log, t } = this.#options;
     const { failed } = await legacyInstall.remove();
     log.info(`Old ${LEGACY_NAME} install removed${failed.length ? `, except ${failed.length} item(s)` : ''}`);
     if (failed.length) {
-      await dialog.showMessageBox({
+      await showBox({
         type: 'warning',
         message: t('legacy.failedTitle'),
         detail: [t('legacy.failedDetail'), ...failed].join('\n'),

@@ -27,6 +27,11 @@ export class MainWindow {
   /** The current page has its listeners. */
   windowReady = false;
   #windowQueue: QueuedMessage[] = [];
+  #noteOpened = () => {};
+  /** Settles when the window opens for the first time. */
+  readonly opened = new Promise<void>((resolve) => {
+    this.#noteOpened = resolve;
+  });
 
   constructor(options: MainWindowOptions) {
     this.#options = options;
@@ -42,7 +47,7 @@ export class MainWindow {
     return this.windowReady ? this.open : undefined;
   }
 
-  showWindow(route?: string): void {
+  showWindow(route?: string): BrowserWindow {
     let window = this.open;
     if (!window) {
       this.windowReady = false;
@@ -54,6 +59,8 @@ export class MainWindow {
     window.focus();
     void this.#options.shell.app.dock?.show();
     if (route) this.sendToWindow('app:navigate', { route });
+    this.#noteOpened();
+    return window;
   }
 
   createWindow(): BrowserWindow {
@@ -70,14 +77,17 @@ export class MainWindow {
 
     window.on('closed', () => this.#forget(window));
     window.on('session-end', onSessionEnd);
-    window.on('show', () => {
-      tell('app:state', { isActive: true });
+    // On macOS both also come for a window that others cover, or that the locked screen hides.
+    let isActive = false;
+    const followVisibility = () => {
+      if (window.isVisible() !== isActive) {
+        isActive = !isActive;
+        tell('app:state', { isActive });
+      }
       onChange();
-    });
-    window.on('hide', () => {
-      tell('app:state', { isActive: false });
-      onChange();
-    });
+    };
+    window.on('show', followVisibility);
+    window.on('hide', followVisibility);
     window.on('minimize', onChange);
     window.on('restore', onChange);
     for (const event of ['show', 'hide', 'minimize', 'restore', 'focus'] as const) {
