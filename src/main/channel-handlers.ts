@@ -146,5 +146,6 @@ export function ipcHandlers(controller: DesktopController): Handlers {
     'display:darkScreenMode': () => ({ enabled: controller.darkScreenMode() }),
 
     'popover:fit': (height) => controller.fitPopover(height),
+    'popover:hide': () => controller.popover?.hide(),
   };
 }

@@ -149,6 +149,10 @@ test('the popover takes the height of its page within the screen, and hides with
   popover.emit('blur');
   tray.emit('click'); // the icon was what took the focus
   expect(popover.visible).toBe(false);
+  tray.emit('double-click');
+  expect(popover.visible).toBe(true);
+  await desktop.ask(popover, 'popover:hide');
+  expect(popover.visible).toBe(false);
   popover.close();
   tray.emit('click');
   expect(popovers).toHaveLength(2);

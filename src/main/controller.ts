@@ -163,7 +163,10 @@ export class DesktopController {
   start({ hidden = false }: { hidden?: boolean } = {}): void {
     this.#trayDisplay = new TrayDisplay({
       shell: this.desktopShell,
+      platform: this.platform,
       onClick: () => this.togglePopover(),
+      onDoubleClick: () => this.#popoverWindow.show(),
+      onMenu: () => this.refreshTray(),
       onAction: (action) => void this.runAction(action),
     });
     this.#registerIpc();

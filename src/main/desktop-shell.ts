@@ -10,7 +10,10 @@ export interface DesktopShell {
   >;
   Tray: new (
     image: Electron.NativeImage,
-  ) => Pick<Electron.Tray, 'getBounds' | 'on' | 'popUpContextMenu' | 'setImage' | 'setToolTip'>;
+  ) => Pick<
+    Electron.Tray,
+    'getBounds' | 'on' | 'popUpContextMenu' | 'setIgnoreDoubleClickEvents' | 'setImage' | 'setToolTip'
+  >;
   Menu: Pick<typeof Electron.Menu, 'buildFromTemplate' | 'setApplicationMenu'>;
   nativeImage: Pick<typeof Electron.nativeImage, 'createFromBuffer'>;
   ipcMain: Pick<Electron.IpcMain, 'handle'>;

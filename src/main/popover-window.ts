@@ -34,6 +34,10 @@ export class PopoverWindow {
       return;
     }
     if (this.open && performance.now() - this.#lostFocusAt < CLICK_MAX_MS) return; // this very click has closed it
+    this.show();
+  }
+
+  show(): void {
     const popover = this.open ?? this.#create();
     this.placePopover();
     popover.show();

@@ -8,7 +8,11 @@ import { type MenuOptions, menuItems, type TrayAction, type TrayMenuItem, toolti
 
 export interface TrayDisplayOptions {
   shell: Pick<DesktopShell, 'Menu' | 'Tray' | 'nativeImage'>;
+  platform: string;
   onClick: () => void;
+  onDoubleClick: () => void;
+  /** Before the menu opens, since what it shows may have changed outside the app. */
+  onMenu: () => void;
   onAction: (action: TrayAction) => void;
 }
 
@@ -21,11 +25,17 @@ export class TrayDisplay {
 
   constructor(options: TrayDisplayOptions) {
     this.#options = options;
-    const { shell, onClick } = options;
+    const { shell, platform, onClick, onDoubleClick, onMenu } = options;
     this.tray = new shell.Tray(trayImage(shell.nativeImage, COLORS.grey));
     this.tray.on('click', onClick);
+    // The second click of two quick ones comes as this alone; a Mac can leave them what they are.
+    if (platform === 'darwin') this.tray.setIgnoreDoubleClickEvents(true);
+    else this.tray.on('double-click', onDoubleClick);
     // With a standing context menu, macOS would open it at a left click as well.
-    this.tray.on('right-click', () => this.tray.popUpContextMenu(this.#contextMenu));
+    this.tray.on('right-click', () => {
+      onMenu();
+      this.tray.popUpContextMenu(this.#contextMenu);
+    });
   }
 
   refreshTray(status: RelayStatus | null, options: MenuOptions & { t: Translate }): void {

@@ -87,6 +87,9 @@ function startPopover(root: HTMLElement, bridge: DesktopBridge): void {
     });
   }
 
+  document.addEventListener('keydown', ({ key }) => {
+    if (key === 'Escape') void bridge.hidePopover();
+  });
   bridge.onShown?.(drawAnew);
   bridge.onLanguage?.(({ language }) => void setLanguage(language).then(() => draw()));
   void load();

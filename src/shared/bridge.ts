@@ -47,6 +47,7 @@ export const BRIDGE = {
   },
   info: ask('app:info')<() => AppInfo>(),
   fitPopover: ask('popover:fit', 'popover')<(height: number) => boolean>(),
+  hidePopover: ask('popover:hide', 'popover')<() => void>(),
   openMain: ask('app:openMain')<(route?: string) => void>(),
   showLogs: ask('app:showLogs')<() => true>(),
   quit: ask('app:quit')<() => true>(),

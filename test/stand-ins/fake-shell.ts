@@ -154,6 +154,7 @@ export function playDesktop(options: Partial<ControllerOptions> = {}) {
       return Object.assign(desktop.tray, {
         getBounds: () => desktop.trayBounds,
         popUpContextMenu() {},
+        setIgnoreDoubleClickEvents() {},
         setImage() {},
         setToolTip(text: string) {
           desktop.tooltip = text;
