@@ -123,7 +123,7 @@ export function ipcHandlers(controller: DesktopController): Handlers {
       if (!controller.loginItemSupported) return false;
       controller.setOpenAtLogin(Boolean(enabled));
       controller.refreshTray();
-      return Boolean(enabled);
+      return Boolean(controller.loginItemSettings().openAtLogin); // the system may not have taken it
     },
     'app:setLanguage': (language) => controller.setLanguage(String(language)),
     'app:showLogs': showLogs,

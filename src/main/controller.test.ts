@@ -264,6 +264,17 @@ test.each([
   else expect(readdirSync(folder)).toEqual(['settings.json']);
 });
 
+test('the login item shows what the system makes of it', async () => {
+  start();
+  const isTicked = () => desktop.menu.find(({ label }) => label === 'Start at login')?.checked;
+  expect(await desktop.ask(first(), 'app:setOpenAtLogin', true)).toBe(true);
+  expect(isTicked()).toBe(true);
+  desktop.willOpenAtLogin = false; // turned off in the settings of Windows
+  desktop.tray.emit('right-click');
+  expect(isTicked()).toBe(false);
+  expect(await desktop.ask(first(), 'app:setOpenAtLogin', true)).toBe(false);
+});
+
 test('the Store package has no login item of its own', async () => {
   const { controller } = start({ loginItemSupported: false });
   controller.applyLoginItemDefault();

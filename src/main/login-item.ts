@@ -26,7 +26,10 @@ export class LoginItem {
   loginItemSettings(): Partial<LoginItemSettings> {
     const { app, platform } = this.#options;
     // Windows finds the entry by program and arguments.
-    return app.getLoginItemSettings(platform === 'win32' ? { args: LOGIN_ARGS } : undefined) ?? {};
+    const settings = app.getLoginItemSettings(platform === 'win32' ? { args: LOGIN_ARGS } : undefined) ?? {};
+    // There the entry stays when the user turns it off in the system's own settings.
+    const isDisabled = settings.executableWillLaunchAtLogin === false;
+    return isDisabled ? { ...settings, openAtLogin: false } : settings;
   }
 
   setOpenAtLogin(openAtLogin: boolean): void {

@@ -99,6 +99,8 @@ export function playDesktop(options: Partial<ControllerOptions> = {}) {
     answerBox: async (): Promise<number> => 0,
     loginItems: [] as object[],
     openAtLogin: false,
+    /** Whether the login item counts; only Windows tells. */
+    willOpenAtLogin: undefined as boolean | undefined,
     locales: ['en-GB'],
     /** How often the app has really ended. */
     ends: 0,
@@ -144,7 +146,10 @@ export function playDesktop(options: Partial<ControllerOptions> = {}) {
       quit: () => desktop.requestQuit(),
       getLocale: () => desktop.locales[0],
       getPreferredSystemLanguages: () => desktop.locales.slice(1),
-      getLoginItemSettings: () => ({ openAtLogin: desktop.openAtLogin }),
+      getLoginItemSettings: () => ({
+        openAtLogin: desktop.openAtLogin,
+        executableWillLaunchAtLogin: desktop.willOpenAtLogin,
+      }),
       setLoginItemSettings(settings: { openAtLogin: boolean }) {
         desktop.loginItems.push(settings);
         desktop.openAtLogin = settings.openAtLogin;
