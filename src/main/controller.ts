@@ -104,7 +104,10 @@ export class DesktopController {
       isQuitting: () => this.#quitSequence.quitting,
       onChange: () => this.attention?.check(),
       onPageGone: () => this.displayPower?.release(), // a dark screen ends with its page
-      onSessionEnd: () => this.allowQuit(),
+      onSessionEnd: () => {
+        this.secureStore.save();
+        this.quit(); // nobody else asks for it
+      },
     });
     this.#popoverWindow = new PopoverWindow({ shell: desktopShell, getTray: () => this.#trayDisplay?.tray });
     this.#quitSequence = new Quit({

@@ -16,7 +16,7 @@ export interface MainWindowOptions {
   onChange: () => void;
   /** Closed, crashed or loaded anew: what the page had asked for has ended with it. */
   onPageGone: () => void;
-  /** The user logs off from Windows, or shuts it down. */
+  /** The user logs off from Windows, or shuts it down. The app may end as soon as this returns. */
   onSessionEnd: () => void;
 }
 

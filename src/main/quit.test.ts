@@ -63,13 +63,20 @@ test('a page that is gone delays nothing', async () => {
   expect(desktop.ends).toBe(1);
 });
 
-test('the end of the session of Windows lets its request to quit through', async () => {
+test('at the end of the session of Windows the app quits by itself, after it has saved what it can', async () => {
+  const save = vi.spyOn(desktop.controller.secureStore, 'save');
   desktop.controller.onWindowReady();
   window.emit('session-end');
+  expect([save.mock.calls.length, asked()]).toEqual([1, 1]); // there may be no later
+  await desktop.ask(window, 'app:sessionsEnded');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(desktop.ends).toBe(1);
+});
+
+test('the shutdown of another system lets its request to quit through', () => {
+  desktop.controller.allowQuit();
   expect(desktop.ends).toBe(0);
   desktop.requestQuit();
-  expect(asked()).toBe(1);
-  await vi.advanceTimersByTimeAsync(2000);
   expect(desktop.ends).toBe(1);
 });
 
