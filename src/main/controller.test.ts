@@ -115,13 +115,13 @@ test('a closed window ends its dark screen and leaves the Dock', () => {
   expect(desktop.dock).toEqual(['show', 'hide']);
 });
 
-test('a page that has crashed is loaded again at once, or later when it had not even started', () => {
+test('a page that has ended is loaded again at once, or later when it had not even started', () => {
   vi.useFakeTimers();
   const release = vi.fn();
   const { controller } = start({ displayPower: { release } as never });
   const page = first().webContents;
   controller.onWindowReady();
-  page.emit('render-process-gone', {}, { reason: 'crashed' });
+  page.emit('render-process-gone', {}, { reason: 'clean-exit' });
   expect([page.reloads, release.mock.calls.length]).toEqual([1, 1]);
   page.emit('render-process-gone', {}, { reason: 'oom' });
   expect(page.reloads).toBe(1);

@@ -101,7 +101,6 @@ export class MainWindow {
       log.warn(`The window's page has ended: ${reason}`);
       const hadStarted = this.window === window && this.windowReady;
       pageIsGone();
-      if (reason === 'clean-exit') return;
       const loadAgain = () => window.isDestroyed() || window.webContents.reload();
       // One that has not even started might end again at once.
       if (hadStarted) loadAgain();
