@@ -57,7 +57,6 @@ export async function startHttp(
     if (!isKnownOrigin(origin)) return void response.writeHead(403).end();
     if (origin) response.setHeader('Access-Control-Allow-Origin', origin).setHeader('Vary', 'Origin');
     if (options.exposedHeaders) response.setHeader('Access-Control-Expose-Headers', options.exposedHeaders);
-    response.setHeader('Cache-Control', 'no-store');
     for (const [header, value] of Object.entries(options.headers?.() ?? {})) response.setHeader(header, value);
     if (request.method === 'OPTIONS') {
       response.setHeader('Access-Control-Allow-Methods', options.methods);
