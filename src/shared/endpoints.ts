@@ -15,6 +15,8 @@ export const WEB_SITE = 'https://www.dormelo.example';
 
 /** The app's name for the operating systems. Windows shows notifications only to a shortcut that carries it. */
 export const APP_ID = 'app.dormelo.desktop';
+/** What Windows starts when somebody clicks on an old notification. `packaging/installer.nsh` removes its entry. */
+export const NOTIFICATION_ID = '{B1C60C80-683D-477C-8096-7049224749B7}';
 
 /** The public OAuth client of the desktop app. */
 export const CLIENT_ID = 'dormelo-desktop';
