@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest';
+import { LABEL, LEGACY_LABEL } from '../src/main/service-control/definitions';
 import { desktopOf, POPOVER, WINDOW } from './support/desktop';
 import type { RunningApp, StartOptions } from './support/start-app';
 import { startWorld, type World } from './support/world';
@@ -39,6 +40,9 @@ async function temporaryFolder(): Promise<string> {
 /** For the environment: a script that runs in the main process ahead of the app. */
 const runAhead = (script: string) => ({ NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(script)}` });
 
+/** The shell then behaves as on a Mac. */
+const ON_A_MAC = runAhead("Object.defineProperty(process, 'platform', { value: 'darwin' })");
+
 /** Waits until the window's page has told the main process that it listens. */
 async function ready(page: Page): Promise<void> {
   await page.waitForSelector('.sign-in-shield');
@@ -62,6 +66,25 @@ describe('the windows', () => {
     await popover.click('#open-main');
     await expect.poll(() => desktop.popoverCard.textContent()).toContain('hidden');
     await expect.poll(() => desktop.windowCard.textContent()).toContain('shown, focused');
+
+    await desktop.icon.dblclick();
+    await expect.poll(() => desktop.popoverCard.textContent()).toContain('shown, focused');
+    await popover.keyboard.press('Escape');
+    await expect.poll(() => desktop.popoverCard.textContent()).toContain('hidden');
+  });
+
+  test('the window has a least size for its page alone, and counts as shown while others cover it', async () => {
+    expect(await desktop.windowCard.textContent()).toContain('At least 960 × 830');
+    await ready(main);
+    const states = await main.evaluateHandle(() => {
+      const told: boolean[] = [];
+      dormeloDesktop?.onAppState(({ isActive }) => told.push(isActive));
+      return told;
+    });
+    for (const name of ['Lock screen', 'Unlock screen'])
+      await app.panel.getByRole('button', { name, exact: true }).click();
+    await ready(main);
+    expect(await states.jsonValue()).toEqual([]);
   });
 
   test('the window closes into the tray, and comes back from the menu and with a second start', async () => {
@@ -207,9 +230,56 @@ test.each([
   { how: 'as an installed app', env: {}, openAtLogin: true },
   { how: 'from its sources', env: runAhead('process.defaultApp = true'), openAtLogin: false },
 ])('first started $how, it opens at login: $openAtLogin', async ({ env, openAtLogin }) => {
-  const page = await (await startOther({ env })).page(WINDOW);
+  const other = await startOther({ env });
+  const page = await other.page(WINDOW);
   await ready(page);
-  expect(await page.evaluate(() => dormeloDesktop?.info())).toMatchObject({ openAtLogin });
+  const isOn = async () => (await page.evaluate(() => dormeloDesktop?.info()))?.openAtLogin;
+  expect(await isOn()).toBe(openAtLogin);
+  await other.panel.getByRole('button', { name: 'Disable login item' }).click(); // in the settings of Windows
+  await expect.poll(isOn).toBe(false);
+});
+
+test('on a Mac no question holds up the app, and the one about notifications comes before any alarm', async () => {
+  const folder = await temporaryFolder();
+  const agents = join(folder, 'Library/LaunchAgents');
+  await mkdir(agents, { recursive: true });
+  for (const label of [LABEL, LEGACY_LABEL]) await writeFile(join(agents, `${label}.plist`), '');
+  const other = await startOther({
+    folder,
+    env: { ...ON_A_MAC, HOME: folder, DM_HOME_DIR: '' },
+    args: ['--hidden'],
+  });
+  const { choose, icon, popoverCard } = desktopOf(other);
+  await choose('Open Radadaz Ozoraro');
+  const question = (name: RegExp) => other.panel.getByRole('dialog', { name });
+  await question(/would like to send you notifications/).waitFor();
+  await question(/Remove the old/).waitFor();
+  await ready(await other.page(WINDOW));
+  await question(/Remove the old/)
+    .getByText('Not now')
+    .click();
+
+  await icon.dblclick();
+  await expect.poll(() => popoverCard.textContent()).toContain('hidden');
+});
+
+test("after a sign-out the servers' answers are not on the disk", async () => {
+  const folder = await temporaryFolder();
+  const oldCache = join(folder, 'Radadaz Ozoraro/Cache/Cache_Data');
+  await mkdir(oldCache, { recursive: true });
+  await writeFile(join(oldCache, 'f_000001'), 'ann@example.org');
+  onTestFinished(() => world.services.set({ signIn: 'form' }));
+  world.services.set({ signIn: 'at once' });
+  const other = await startOther({ folder, env: { DM_HOME_DIR: folder } });
+  const page = await other.page(WINDOW);
+  await page.locator('.page-current[data-name=monitor]').waitFor();
+  await page.locator('.desktop-sidebar-footer .button').click();
+  await page.locator('.page-current[data-name=login]').waitFor();
+  await other.stop();
+  const files = await readdir(folder, { recursive: true, withFileTypes: true });
+  const paths = files.filter((file) => file.isFile()).map((file) => join(file.parentPath, file.name));
+  const texts = await Promise.all(paths.map((path) => readFile(path, 'latin1')));
+  expect(paths.filter((_path, index) => texts[index]?.includes('ann@example.org'))).toEqual([]);
 });
 
 describe('keeps running', () => {

@@ -270,7 +270,10 @@ test('the app stays in the tray without windows, opens again with a second start
   await expect.poll(() => app.processes()).toEqual([]);
 });
 
-test.each(['Shut down', 'Log off Windows'])('%s ends the app', async (event) => {
+test.each([
+  ['Shut down', 'before-quit\nwill-quit\nquit\n'],
+  ['Log off Windows', ''],
+])("'%s' ends the app, which hears: %j", async (event, heard) => {
   const other = await startOther();
   await other.page('Small tray app');
   await other.panel
@@ -278,4 +281,5 @@ test.each(['Shut down', 'Log off Windows'])('%s ends the app', async (event) => 
     .click()
     .catch(() => {}); // the browser goes away under it
   expect(await other.ended).toBe(0);
+  expect(other.output().replace(/^No display.*\n/, '')).toBe(heard);
 });

@@ -3,15 +3,29 @@ import type * as Electron from 'electron';
 
 /** What the desktop shows now. */
 export const notifications = new Map<number, Notification>();
-/** Emits 'changed'. */
+/** Emits 'changed', and 'question' with a function that takes the user's answer: may the app notify? */
 export const notificationEvents = new EventEmitter();
 
 let lastId = 0;
+/** A Mac's user decides, and is asked when the app first has to do with notifications. Until then none shows. */
+let mayNotify = process.platform !== 'darwin';
+let hasAsked = mayNotify;
+
+function askUser(): void {
+  if (hasAsked) return;
+  hasAsked = true;
+  notificationEvents.emit('question', (answer: boolean) => {
+    mayNotify = answer;
+  });
+}
 
 type NotificationMembers = 'body' | 'close' | 'show' | 'title';
 
 export class Notification extends EventEmitter implements Pick<Electron.Notification, NotificationMembers> {
-  static isSupported = () => true;
+  static isSupported(): boolean {
+    askUser();
+    return true;
+  }
 
   title: string;
   body: string;
@@ -24,6 +38,8 @@ export class Notification extends EventEmitter implements Pick<Electron.Notifica
   }
 
   show(): void {
+    askUser();
+    if (!mayNotify) return;
     notifications.set(this.#id, this);
     this.emit('show', {});
     notificationEvents.emit('changed');

@@ -55,15 +55,16 @@ function decide(origin: string): void {
         .send('Browser.setPermission', { permission: { name, allowWithoutGesture }, setting, origin })
         .catch(console.error);
     };
-    const checked = checkHandler?.(page, permission as Parameters<CheckHandler>[1], securityOrigin, {
+    // The real platform doesn't say which page wants to know whether it may notify.
+    const checkedPage = permission === 'notifications' ? null : page;
+    const checked = checkHandler?.(checkedPage, permission as Parameters<CheckHandler>[1], securityOrigin, {
       ...details,
       securityOrigin,
       mediaType,
     });
     if (checked === false) set(false);
-    // A granted check is enough to notify, while a capture is always requested.
-    else if (permission === 'automatic-fullscreen') set(true);
-    else if (!requestHandler || (checked && permission === 'notifications')) set(true);
+    // For notifications the page sees only the check, while each of them is then requested.
+    else if (!requestHandler || permission === 'automatic-fullscreen' || permission === 'notifications') set(true);
     else {
       const request = mediaType ? { ...details, securityOrigin, mediaTypes: [mediaType] } : details;
       requestHandler(page, permission, set, request);
@@ -71,10 +72,15 @@ function decide(origin: string): void {
   }
 }
 
-/** Asked each time that a page wants to fill the screen after a click. */
-export function requestFullScreen(page: Electron.WebContents, requestingUrl: string, grant: () => void): void {
+/** Asked each time that a page wants to fill the screen after a click, or to notify. A refusal reaches nobody. */
+export function requestEachTime(
+  permission: 'fullscreen' | 'notifications',
+  page: Electron.WebContents,
+  requestingUrl: string,
+  grant: () => void,
+): void {
   const answer = (granted: boolean) => granted && grant();
-  if (requestHandler) requestHandler(page, 'fullscreen', answer, { requestingUrl, isMainFrame: true });
+  if (requestHandler) requestHandler(page, permission, answer, { requestingUrl, isMainFrame: true });
   else answer(true);
 }
 

@@ -112,7 +112,12 @@ function handle(channel, handler) {
 
 function createWindow(path, options) {
   const preload = join(import.meta.dirname, 'preload.cjs');
-  const webPreferences = { preload, sandbox: true, nodeIntegrationInSubFrames: path === '' };
+  const webPreferences = {
+    preload,
+    sandbox: true,
+    nodeIntegrationInSubFrames: path === '',
+    backgroundThrottling: false,
+  };
   const window = new BrowserWindow({ ...options, show: false, webPreferences });
   window.webContents.on('will-navigate', (event, url) => {
     if (!url.startsWith(ORIGIN)) event.preventDefault();
