@@ -53,7 +53,7 @@ test.each([{ status: 500 }, { data: { message: 'odd' } }])(
     await store.fetchCameras({ token });
     answers['GET /user/ip-cameras'] = answer;
     await store.fetchCameras({ token });
-    expect(store).toMatchObject({ ipCameras: {}, relayedCameras: {}, error: null });
+    expect([store.ipCameras, store.relayedCameras, store.error]).toEqual([{}, {}, null]);
     expect(Object.keys(store.cameras)).toEqual(['nursery']);
   },
 );
@@ -71,7 +71,7 @@ test('an answer that comes after the sign-out fills nothing', async () => {
     endSessionGeneration();
     store.$reset();
     await load;
-    expect(store).toMatchObject({ cameras: {}, ipCameras: {}, updatedAt: null, isLoading: false });
+    expect([store.cameras, store.ipCameras, store.updatedAt, store.isLoading]).toEqual([{}, {}, null, false]);
   }
 });
 
@@ -94,7 +94,7 @@ test('creates and deletes cameras', async () => {
   expect(store.error).toBeInstanceOf(Error);
   answers['DELETE /account/a%2F1/camera/attic'] = {};
   await store.deleteCamera({ token, account: 'a/1', cameraId: 'attic' });
-  expect(store).toMatchObject({ cameras: {}, error: null, isLoading: false });
+  expect([store.cameras, store.error, store.isLoading]).toEqual([{}, null, false]);
 
   answers = {};
   await expect(store.createCamera(camera)).rejects.toThrow('Network Error');
@@ -133,12 +133,12 @@ test('follows the local relay service; a report wins over the first answer', asy
     }) as unknown as DesktopBridge;
 
   store.watchLocalRelay(bridge(async () => status('first')));
-  await vi.waitFor(() => expect(store.localRelay?.label).toBe('first'));
+  await expect.poll(() => store.localRelay?.label).toBe('first');
   store.watchLocalRelay(bridge(async () => status('late')));
   report(status('newer'));
   await new Promise(setImmediate);
   expect(store.localRelay?.label).toBe('newer');
   store.watchLocalRelay(bridge(() => Promise.reject(new Error('away'))));
-  await vi.waitFor(() => expect(store.localRelay).toBeNull());
+  await expect.poll(() => store.localRelay).toBeNull();
   store.watchLocalRelay(undefined)();
 });

@@ -123,13 +123,14 @@ test('a status from before does not bring back a notice that was put away', asyn
   const store = useLegalStore();
   status = { data: { documents, notices: ['privacy'] } };
   await store.check('token');
+  const brought: string[][] = [];
   accept = async () => {
     await store.check('token', { force: true });
-    expect(store.notices).toEqual(['privacy']);
+    brought.push(store.notices);
     return {};
   };
   await store.dismissNotices('token');
-  expect(store.notices).toEqual([]);
+  expect([brought, store.notices]).toEqual([[['privacy']], []]);
 });
 
 test('a text is fetched once, also under the version that "current" stood for, until another one is in force', async () => {
