@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { CRIB, startServices } from './index';
 
 test('the account knows what the relay service shares, and all ends together', async () => {
@@ -15,13 +15,13 @@ test('the account knows what the relay service shares, and all ends together', a
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify({ status: { paused: true } }),
     });
-    await vi.waitFor(() => expect(online()).toBe(false));
+    await expect.poll(online).toBe(false);
     services.reset();
     expect(online()).toBe(true);
   } finally {
     services.fail('GET /user/cameras', { end: 'silent' });
     const unanswered = fetch(`${services.addresses.apiBase}/user/cameras`);
-    await vi.waitFor(() => expect(services.log.at(-1)?.name).toBe('GET /user/cameras'));
+    await expect.poll(() => services.log.at(-1)?.name).toBe('GET /user/cameras');
     await Promise.all([services.close(), expect(unanswered).rejects.toThrow()]);
     await services.close();
     await rm(folder, { recursive: true });

@@ -1,5 +1,5 @@
 import { io, type Socket } from 'socket.io-client';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { ANN, BEN, CRIB, GRANDMAS_ROOM, NURSERY, type Services, startServices } from './index';
 
 let services: Services;
@@ -41,14 +41,14 @@ async function connect(token: string): Promise<Client> {
 async function settled(): Promise<void> {
   const probe = await connect(await services.issueToken());
   probe.socket.emit('register', {});
-  await vi.waitFor(() => expect(probe.heard).toContainEqual(['error', expect.anything()]));
+  await expect.poll(() => probe.heard).toContainEqual(['error', expect.anything()]);
 }
 
 async function join(mode: 'baby' | 'parent', camera = NURSERY, userid = ANN): Promise<Client> {
   const client = await connect(await services.issueToken(userid));
   const socket = client.socket.id; // gone once the server refuses it
   client.socket.emit('register', { mode, account: 'a1', device: 'Device', camera: { id: camera } });
-  await vi.waitFor(() => expect(services.log).toContainEqual(expect.objectContaining({ name: 'register', socket })));
+  await expect.poll(() => services.log).toContainEqual(expect.objectContaining({ name: 'register', socket }));
   return client;
 }
 const heard = (client: Client, event: string) =>
@@ -69,11 +69,11 @@ test('each camera side and viewer hear of each other once, whoever came first', 
 
   const leaving = second.socket.id;
   second.socket.disconnect();
-  await vi.waitFor(() => expect(heard(camera, 'left')).toEqual([{ socket: leaving }]));
+  await expect.poll(() => heard(camera, 'left')).toEqual([{ socket: leaving }]);
   expect(heard(first, 'left')).toEqual([{ socket: leaving }]);
   const gone = camera.socket.id;
   camera.socket.disconnect();
-  await vi.waitFor(() => expect(heard(first, 'left').at(-1)).toEqual({ socket: gone, camera: NURSERY }));
+  await expect.poll(() => heard(first, 'left').at(-1)).toEqual({ socket: gone, camera: NURSERY });
 });
 
 test('signals pass unchanged within a room, and into nowhere when told so', async () => {
@@ -92,14 +92,14 @@ test('signals pass unchanged within a room, and into nowhere when told so', asyn
 
   services.set({ blackHole: true });
   send(camera, 'offer', { type: 'offer', sdp: `v=0\r\na=${candidate}\r\na=${candidate}\r\n` });
-  await vi.waitFor(() => expect(heard(viewer, 'offer')).toHaveLength(1));
+  await expect.poll(() => heard(viewer, 'offer')).toHaveLength(1);
   const lost = 'a=candidate:1 1 udp 2113937151 127.0.0.1 65000 typ host generation 0';
   expect(heard(viewer, 'offer')[0]).toMatchObject({ data: { sdp: `v=0\r\n${lost}\r\n${lost}\r\n` } });
 });
 
 test('refused registrations and lost rights end in their error code', async () => {
   const codes = async (client: Client) => {
-    await vi.waitFor(() => expect(client.heard.at(-1)?.[0]).toBe('disconnect'));
+    await expect.poll(() => client.heard.at(-1)?.[0]).toBe('disconnect');
     return heard(client, 'error').map((body) => body?.code);
   };
   expect(await codes(await join('baby', ''))).toEqual(['invalid-settings']);
@@ -136,7 +136,7 @@ test('account sockets hear of changed cameras, relays and maintenance', async ()
   await fetch(`${services.addresses.apiBase}/account/a2/camera`, { method: 'POST', headers, body });
   const [announceAt, endsAt] = ['2026-11-20T08:00:00Z', '2026-11-20T09:00:00Z'];
   services.set({ maintenance: { severity: 'info', announceAt, endsAt, dismissible: true } });
-  await vi.waitFor(() => expect(ben.heard).toHaveLength(2));
+  await expect.poll(() => ben.heard).toHaveLength(2);
   expect(ben.heard.map(([event]) => event)).toEqual(['account:refresh-cameras', 'maintenance:banner']);
   expect(ann.heard).toEqual([
     ['camera:presence', undefined],
@@ -158,9 +158,9 @@ test('switches refuse sockets, hold back departures and cut connections', async 
   const viewer = await join('parent');
   const camera = await join('baby');
   services.dropSockets({ mode: 'baby' });
-  await vi.waitFor(() => expect(camera.heard.at(-1)).toEqual(['disconnect', { reason: 'transport close' }]));
+  await expect.poll(() => camera.heard.at(-1)).toEqual(['disconnect', { reason: 'transport close' }]);
   await settled();
   expect(heard(viewer, 'left')).toEqual([]);
   services.set({ holdLeft: false });
-  await vi.waitFor(() => expect(heard(viewer, 'left')).toHaveLength(1));
+  await expect.poll(() => heard(viewer, 'left')).toHaveLength(1);
 });

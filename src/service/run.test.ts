@@ -1,4 +1,7 @@
-import { describe, expect, it } from 'vitest';
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { run } from './run';
 
 const node = (script: string, options?: Parameters<typeof run>[2]) => run(process.execPath, ['-e', script], options);
@@ -16,8 +19,16 @@ describe('run', () => {
   });
 
   it('kills a program that outlives its time, even one that ignores requests to end', async () => {
-    const script = 'process.on("SIGTERM", () => {}); console.log("started"); setInterval(() => {}, 1000)';
-    expect(await node(script, { timeoutMs: 1000 })).toEqual({ code: null, stdout: 'started\n', stderr: '' });
+    const folder = mkdtempSync(join(tmpdir(), 'run-'));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    const started = join(folder, 'started');
+    const script = `process.on('SIGTERM', () => {}); console.log('started');
+      require('fs').writeFileSync('${started}', ''); setInterval(() => {}, 1000)`;
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }); // a busy computer starts it late
+    const ended = node(script, { timeoutMs: 60_000 });
+    await expect.poll(() => existsSync(started)).toBe(true);
+    vi.advanceTimersByTime(60_000);
+    expect(await ended).toEqual({ code: null, stdout: 'started\n', stderr: '' });
   });
 
   it('does not wait for a program that the ended one has left behind', async () => {

@@ -73,7 +73,7 @@ test('without its preferences it shows the tours, and remembers them while the w
   expect([store.isLoaded, store.liveTileSeen]).toEqual([true, false]);
   store.startLiveTileCoachmark();
   store.dismissCoachmark();
-  await vi.waitFor(() => expect(debug.mock.calls.at(-1)?.[0]).toBe('[onboarding] could not save the choice:'));
+  await expect.poll(() => debug.mock.calls.at(-1)?.[0]).toBe('[onboarding] could not save the choice:');
   expect(store.liveTileSeen).toBe(true);
   debug.mockRestore();
 });

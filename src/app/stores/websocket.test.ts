@@ -53,11 +53,11 @@ test('joins the account again after every kind of interruption', async () => {
     },
   };
   let times = 1;
-  const haveJoined = () => vi.waitFor(() => expect(joined).toHaveLength(times));
+  const haveJoined = () => expect.poll(() => joined).toHaveLength(times);
   for (const [name, interrupt] of Object.entries(interruptions)) {
     await haveJoined();
     await interrupt();
-    await vi.waitFor(() => expect(store.isConnected, name).toBe(false));
+    await expect.poll(() => store.isConnected, { message: name }).toBe(false);
     const back = nextEvent(socket, 'connect');
     await vi.advanceTimersByTimeAsync(5_000);
     await back;
@@ -80,10 +80,10 @@ test('passes on that cameras have changed, once for each signal, also after a ne
   await vi.advanceTimersByTimeAsync(60_000); // the first one must not come back
   server.io.emit('account:refresh-cameras');
   server.io.emit('camera:presence');
-  await vi.waitFor(() => expect(emitted).toHaveLength(2));
+  await expect.poll(() => emitted).toHaveLength(2);
   expect(server.io.sockets.sockets.size).toBe(1);
 
   useWebsocketStore().disconnect();
   expect(useWebsocketStore()).toMatchObject({ socket: null, isConnected: false, isConnecting: false });
-  await vi.waitFor(() => expect(server.io.sockets.sockets.size).toBe(0));
+  await expect.poll(() => server.io.sockets.sockets.size).toBe(0);
 });

@@ -34,7 +34,7 @@ test('an item that fails on its way through is dropped', () => {
 });
 
 test('long texts take no long time', () => {
-  const started = performance.now();
+  const start = process.cpuUsage(); // other programs may be busy
   redactTelemetry(`${'a.'.repeat(100_000)}@${'b.'.repeat(100_000)}1 ?x=`);
-  expect(performance.now() - started).toBeLessThan(1000);
+  expect(process.cpuUsage(start).user).toBeLessThan(1_000_000);
 });

@@ -239,7 +239,7 @@ test('follows the telemetry session; each event stays with its own', async () =>
   replay.record(scroll(1));
   replay.world.session = 'session-2';
   replay.record(scroll(2));
-  await vi.waitFor(() => expect(replay.isRecording()).toBe(true));
+  await expect.poll(() => replay.isRecording()).toBe(true);
   replay.record(scroll(3));
   await replay.flushReplayBuffer();
   expect(upload.registered.map(({ sessionId }) => sessionId)).toEqual(['session-1', 'session-2']);

@@ -76,12 +76,12 @@ test('the relay starts with its installation, in the user scope, and again after
   await control.install();
   expect(control.isInstalled()).toBe(true);
   const first = relayPid();
-  await vi.waitFor(() => expect(readFileSync(join(folder, 'relay', 'relay.mjs.scope'), 'utf8')).toBe('user'));
+  await expect.poll(() => readFileSync(join(folder, 'relay', 'relay.mjs.scope'), 'utf8')).toBe('user');
 
   time = 10_000;
   expect(await ensureRunning()).toBe(false);
   end(first);
-  await vi.waitFor(async () => expect(await ensureRunning()).toBe(true));
+  await expect.poll(ensureRunning).toBe(true);
   expect(relayPid()).not.toBe(first);
 
   end(relayPid());
@@ -101,11 +101,11 @@ test('the next run of the tray app finds the relay, and really ends it', async (
   await control.reset();
   const next = relayPid();
   expect(next).not.toBe(pid);
-  await vi.waitFor(() => expect([lives(pid), lives(next)]).toEqual([false, true]));
+  await expect.poll(() => [lives(pid), lives(next)]).toEqual([false, true]);
 
   const last = trayApp();
   await last.control.uninstall();
-  await vi.waitFor(() => expect(lives(next)).toBe(false));
+  await expect.poll(() => lives(next)).toBe(false);
   expect(last.control.isInstalled()).toBe(false);
   time = 20_000;
   expect(await last.ensureRunning()).toBe(false);
@@ -140,7 +140,7 @@ test('a program that does not start is logged', async () => {
   rmSync(join(folder, 'relay', 'bin', 'node'));
   const { control, log, ensureRunning } = trayApp();
   await control.install();
-  await vi.waitFor(() => expect(log.warn).toHaveBeenCalledWith('The relay did not start: ENOENT'));
+  await expect.poll(() => log.warn).toHaveBeenCalledWith('The relay did not start: ENOENT');
   time = 10_000;
   expect(await ensureRunning()).toBe(true);
 });

@@ -27,8 +27,8 @@ test('a service that is removed elsewhere can be installed again', async () => {
 
   push({ state: 'idle', signedIn: true, paused: false, cameras: [] });
   push(null); // it has ended, and is being removed
-  await vi.waitFor(() => expect(relay.view.value.title).toBe('The relay service is not running'));
+  await expect.poll(() => relay.view.value.title).toBe('The relay service is not running');
   serviceInstalled = false;
   push(null);
-  await vi.waitFor(() => expect(relay.view.value).toMatchObject({ running: false, canInstall: true }));
+  await expect.poll(() => relay.view.value).toMatchObject({ running: false, canInstall: true });
 });

@@ -30,7 +30,7 @@ beforeEach(() => {
 });
 
 async function next() {
-  await vi.waitFor(() => expect(waiting).not.toEqual([]));
+  await expect.poll(() => waiting).not.toEqual([]);
   return waiting.shift() as (typeof waiting)[number];
 }
 async function load(settings: unknown): Promise<void> {

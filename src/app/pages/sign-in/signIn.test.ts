@@ -40,7 +40,7 @@ test('a sign-in ends on the page that the user came for', async () => {
   expect(await completion).toBe(true);
   expect(seen).toEqual(['profile for token', `/cameras?x=1 ${cleared}`]);
   expect(signInProgress.completing).toBe(false);
-  await vi.waitFor(() => expect(checks).toHaveLength(1));
+  await expect.poll(() => checks).toHaveLength(1);
 });
 
 test.each([
