@@ -6,7 +6,7 @@ import { API_BASE, COLLECTOR, IDENTITY_BASE, REALM_PATH } from './src/shared/end
 // A build for other servers. The main process takes the same settings once more when it starts, for development.
 const endpoint = (name: string, fallback: string) => (process.env[name] || fallback).replace(/\/+$/, '');
 
-/** Tests build with the addresses of their own services, each into a folder of its own. */
+/** Tests build into folders of their own. */
 const dist = process.env.DM_DIST || 'dist';
 
 interface NodeBuild {

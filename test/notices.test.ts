@@ -169,10 +169,7 @@ test('a free account watches its camera through all notices', async () => {
   expect(await stream()).toBe(before);
 });
 
-test.each([
-  ['en', 'ltr'],
-  ['he', 'rtl'],
-])('in %s, a free account sees all notices at once, and no camera is covered', async (language) => {
+test.each(['en', 'he'])('in %s, a free account sees all notices at once, and no camera is covered', async (language) => {
   announce();
   services.set({
     plan: free,

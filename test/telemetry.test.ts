@@ -7,8 +7,10 @@ import { text } from 'node:stream/consumers';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { contentSecurityPolicy } from '../src/main/renderer-protocol';
+import { COLLECTOR } from '../src/shared/endpoints';
+import { copyBuild, MODULE_PAGE } from './support/build';
 import { launchChromium } from './support/chromium';
-import { buildPages, servePages } from './support/pages';
+import { servePages } from './support/pages';
 
 let collector: Awaited<ReturnType<typeof startCollector>>;
 let pages: Awaited<ReturnType<typeof servePages>>;
@@ -38,9 +40,9 @@ async function startCollector() {
 beforeAll(async () => {
   [collector, root] = await Promise.all([startCollector(), mkdtemp(join(tmpdir(), 'pages-'))]);
   const { origin } = collector;
-  await buildPages(root, { DM_COLLECTOR: origin });
+  await copyBuild(MODULE_PAGE, root, { [COLLECTOR]: origin });
   const policy = contentSecurityPolicy({ apiBase: origin, issuer: origin, collector: origin });
-  [pages, browser] = await Promise.all([servePages(root, policy), launchChromium()]);
+  [pages, browser] = await Promise.all([servePages(join(root, 'renderer'), policy), launchChromium()]);
   page = await browser.newPage();
   await page.goto(`${pages.origin}/test/module-page/index.html`);
 });

@@ -51,7 +51,8 @@ test.each([
 test('an announcement shows from phase to phase while the service confirms it', async () => {
   const store = useMaintenanceStore();
   expect(await store.check()).toBe(true);
-  expect(store.slotBanner).toMatchObject({ key: '3:planned', phase: 'planned', dismissible: true, message: {} });
+  expect(store.slotBanner).toMatchObject({ key: '3:planned', phase: 'planned', dismissible: true });
+  expect(store.slotBanner?.message).toEqual({});
   await store.dismiss();
   expect(store.slotBanner).toBeNull();
 

@@ -99,7 +99,7 @@ test('reset waits for a relay that is still ending its streams', async () => {
   mkdirSync(join(home, 'Library', 'LaunchAgents'), { recursive: true });
   writeFileSync(agentFile(LABEL), '');
   await settle(control.reset());
-  expect([...agents.keys()]).toEqual([LABEL]);
+  expect([...agents]).toEqual([[LABEL, 0]]); // a new one, which has no streams yet
 });
 
 test('a moved app registers its relay anew, once', async () => {

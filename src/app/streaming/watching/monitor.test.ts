@@ -412,7 +412,7 @@ test('the tile shows what its own camera reports', async () => {
   peer.say({ type: 'source-reconnecting' });
   expect(tile(world, 'crib')).toMatchObject({
     soundState: { sound: 'rain' },
-    relayCaps: { ptz: {} },
+    relayCaps: { ptz: { zoom: false } },
     reconnecting: true,
   });
   peer.say({ type: 'ptz-error' });

@@ -1,6 +1,6 @@
 import base from '../../vite.config.ts';
 
-// Only the page for tests of single modules.
+// Only this page, and none of the app's own.
 const { client, ...environments } = base.environments ?? {};
 export default {
   ...base,
