@@ -38,6 +38,7 @@ export default mergeConfig(
             maxWorkers: '60%',
             sequence: { groupOrder: 1 },
             globalSetup: 'test/support/build.ts',
+            provide: { animationSpeed: 10 }, // half of a click's time would go by in transitions
             retry: 2, // a busy computer can hold up a film; the report tells which tests needed it
           },
         },
