@@ -128,7 +128,7 @@ test('registration knows addresses that are taken or wait for their mail', async
   services.state.addUser({ email: 'new@example.org', firstName: 'New', lastName: 'Person' });
 
   // The answer for an address that is no longer there says nothing about the next one.
-  services.fail('POST /auth/check-email', { delay: 1_500, times: 1 });
+  services.fail('POST /auth/check-email', { held: true, times: 1 });
   const late = app.main.waitForResponse((answer) => answer.request().postData()?.includes('ben@') ?? false);
   await email.fill('ben@example.org');
   await expect.poll(() => app.calls('POST /auth/check-email').length).toBe(2);
@@ -140,6 +140,7 @@ test('registration knows addresses that are taken or wait for their mail', async
     .current('register')
     .getByRole('button', { name: /^Verify Email \(\d+s\)$/ })
     .waitFor();
+  services.fail('POST /auth/check-email', null);
   await (await late).finished();
   expect(await message.textContent()).toBe('Email not verified');
 });
@@ -155,7 +156,7 @@ test.each([
 });
 
 test('a picture is cut out and saved; a late answer, or a file that is none, changes nothing', async () => {
-  services.fail('GET /user/profile', { delay: 1_500 });
+  services.fail('GET /user/profile', { held: true });
   await open('/profile', 'profile');
   await press('Edit');
   await app.main.getByLabel('First name').fill('Anna');
@@ -177,6 +178,9 @@ test('a picture is cut out and saved; a late answer, or a file that is none, cha
   await chooser.setInputFiles({ name: 'notes.png', mimeType: 'image/png', buffer: Buffer.from('no picture') });
   await dialog().getByText("This file can't be opened as a picture.").waitFor();
   await closeDialog();
+  const late = app.main.waitForResponse('**/user/profile');
+  services.fail('GET /user/profile', null);
+  await (await late).finished();
   const avatar = await app.main.getByAltText('Your profile picture').last().getAttribute('src');
   await press('Save');
   await app.current('profile').getByRole('button', { name: 'Edit' }).waitFor();
@@ -231,10 +235,11 @@ test.each(['is on another page', 'gets no answer'])('who %s learns of the deleti
       await route.abort();
     });
   }
-  services.fail(deletion.call, { delay: 1_000 });
+  services.fail(deletion.call, { held: true });
   await press(deletion.button);
   await closeDialog();
   if (situation === 'is on another page') await app.main.goBack();
+  services.fail(deletion.call, null);
   await dialog().getByText('Account deleted', { exact: true }).waitFor();
   await app.main.unroute(address);
   await closeDialog();

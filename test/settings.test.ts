@@ -38,24 +38,26 @@ test('plan, people and payments; all who could not be removed are back in the li
   const people = () => app.main.locator('[id^=account-member-] .item-subtitle').allTextContents();
   await expect.poll(async () => (await people()).length).toBeGreaterThan(1);
   const before = await people();
-  services.fail('DELETE /account/*', { status: 500, delay: 5_000 });
+  services.fail('DELETE /account/*', { held: true });
   for (const left of [before.length - 1, before.length - 2]) {
     await row('account-member-0').getByRole('button').first().click();
     await row('account-member-0').getByRole('button', { name: 'Remove' }).click();
     await dialog().getByText('OK', { exact: true }).click();
     await expect.poll(async () => (await people()).length).toBe(left);
   }
+  services.fail('DELETE /account/*', { status: 500 });
   for (const _ of [1, 2]) {
     await dialog().getByText('Error deleting account member').waitFor();
     await dialog().getByText('OK', { exact: true }).click();
   }
   await expect.poll(people).toEqual(before);
 
-  services.fail('DELETE /account/*', { status: 500, delay: 2_000 });
+  services.fail('DELETE /account/*', { held: true });
   await row('shared-account-0').getByRole('button').first().click();
   await row('shared-account-0').getByRole('button', { name: 'Leave family' }).click();
   await dialog().getByText('OK', { exact: true }).click();
   await row('shared-account-0').waitFor({ state: 'detached' });
+  services.fail('DELETE /account/*', { status: 500 });
   await dialog().getByText('Error removing shared account').waitFor();
   await dialog().getByText('OK', { exact: true }).click();
   await row('shared-account-0').waitFor();

@@ -263,6 +263,15 @@ describe('failures', () => {
     await expect(fetch(address, { signal: AbortSignal.timeout(100) })).rejects.toThrow(/timeout/);
   });
 
+  test('a held call waits for what it meets next', async () => {
+    services.fail('GET /user/profile', { held: true });
+    const answer = call('GET /user/profile');
+    await expect.poll(() => services.log.at(-1)?.name).toBe('GET /user/profile');
+    services.set({ signIn: 'at once' }); // no word about this call
+    services.fail('GET /user/profile', { status: 500 });
+    expect((await answer).status).toBe(500);
+  });
+
   test('a required update blocks all but the calls that may lift it', async () => {
     services.set({ updateRequired: true, updateUrl: 'https://example.org/new' });
     expect(await call('GET /user/cameras')).toMatchObject({

@@ -1,5 +1,6 @@
 // The part that the three HTTP services have in common: reading, logging, answering across origins, and failing.
 
+import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -84,7 +85,11 @@ export async function startHttp(
       body,
     });
 
-    const failure = world.takeFailure(name);
+    let failure = world.takeFailure(name);
+    while (failure?.held) {
+      await once(world.news, 'switches');
+      failure = world.takeFailure(name);
+    }
     if (failure?.delay) await delay(failure.delay, undefined, { ref: false });
     if (failure?.end === 'closed') return void request.socket.destroy();
     if (failure?.end === 'silent') return;

@@ -1,6 +1,8 @@
 // What tests and developers can change about the services while they run. Plain data, so that it also fits into a POST.
 
 export interface Failure {
+  /** Keeps the call waiting until this failure is replaced or taken back, which then decides. */
+  held?: true;
   /** Milliseconds before anything else happens. */
   delay?: number;
   status?: number;
