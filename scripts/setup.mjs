@@ -61,6 +61,17 @@ export function findChromium() {
   return findProgram(['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']);
 }
 
+/** Pages and processes that Chromium keeps ready for its own address bar and for going back. Each browser pays for them. */
+export const COSTLY_FEATURES = [
+  'AimEnabled',
+  'WebUIOmniboxAimPopup',
+  'WebUIOmniboxFullPopup',
+  'WebUIOmniboxPopup',
+  'PreloadTopChromeWebUI',
+  'SpareRendererForSitePerProcess',
+  'BackForwardCache',
+];
+
 export function installChromium() {
   if (!findChromium()) installPackage('chromium');
   if (!findChromium())

@@ -2,7 +2,7 @@
 
 import { createRequire } from 'node:module';
 import { type Browser, chromium } from 'playwright-core';
-import { findChromium } from '../../scripts/setup.mjs';
+import { COSTLY_FEATURES, findChromium } from '../../scripts/setup.mjs';
 import { ANN, CRIB, type Family } from './family';
 import { runCamera, type ViewerEvent } from './simulated-camera-page';
 import { createDevice } from './simulated-device';
@@ -27,7 +27,11 @@ function launch(): Promise<Browser> {
   if (!executablePath) throw new Error('No Chromium was found. Install it or set CHROMIUM_PATH.');
   return chromium.launch({
     executablePath,
-    args: ['--autoplay-policy=no-user-gesture-required', '--allow-loopback-in-peer-connection'],
+    args: [
+      '--autoplay-policy=no-user-gesture-required',
+      '--allow-loopback-in-peer-connection',
+      `--disable-features=${COSTLY_FEATURES}`,
+    ],
     // Whoever started the camera closes it.
     handleSIGINT: false,
     handleSIGTERM: false,
