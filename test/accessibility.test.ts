@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { CRIB, NURSERY, quietSwitches } from '../dev/services';
 import type { SimulatedCamera } from '../dev/services/simulated-camera';
 import { type AppWindow, startAppWindow } from './support/app-window';
@@ -99,10 +99,10 @@ test.each(PAGES)('everyone can use %s', async (path) => {
 });
 
 test.each(COVERS)('everyone can use what opens over %s with %j', async (path, buttons) => {
+  onTestFinished(() => app.main.keyboard.press('Escape')); // also ahead of another try
   await open(path);
   for (const name of buttons) await button(name).click();
   await expectNoBarrier();
-  await app.main.keyboard.press('Escape');
 });
 
 test('everyone can use the watched cameras', async () => {
@@ -113,11 +113,13 @@ test('everyone can use the watched cameras', async () => {
 });
 
 test.each(SHEETS)('everyone can use what comes over %s with "%s"', async (camera, name, sheet) => {
+  onTestFinished(async () => {
+    await app.main.keyboard.press('Escape');
+    await app.main.locator('.modal-in, .custom-fullscreen').waitFor({ state: 'detached' });
+  });
   await parent.tile(camera).getByRole('button', { name, exact: true }).click();
   await app.main.locator(sheet).waitFor();
   await expectNoBarrier();
-  await app.main.keyboard.press('Escape');
-  await app.main.locator('.modal-in, .custom-fullscreen').waitFor({ state: 'detached' });
 });
 
 test('everyone can add a camera to those, and hears what became of one that has stopped', async () => {

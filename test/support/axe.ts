@@ -19,12 +19,19 @@ export async function findBarriers(page: Page): Promise<string[]> {
   const found: string[] = [];
   for (const colorScheme of ['light', 'dark'] as const) {
     await page.emulateMedia({ colorScheme });
-    await page.evaluate(script);
+    if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(script);
     const barriers = await page.evaluate(async () => {
-      const moving = document
-        .getAnimations()
-        .filter(({ effect }) => Number.isFinite(effect?.getComputedTiming().endTime));
-      await Promise.allSettled(moving.map(({ finished }) => finished));
+      // A colour that comes from the parent starts to move anew with each of the parent's frames.
+      let moving: Animation[];
+      do {
+        await new Promise(requestAnimationFrame);
+        moving = document
+          .getAnimations()
+          .filter(
+            ({ playState, effect }) => playState === 'running' && Number.isFinite(effect?.getComputedTiming().endTime),
+          );
+        await Promise.allSettled(moving.map(({ finished }) => finished));
+      } while (moving.length);
       const { violations } = await window.axe.run({ exclude: ['.page-previous'] }, { resultTypes: ['violations'] });
       return violations.flatMap(({ id, nodes }) =>
         nodes.map(({ target, failureSummary }) => `${id}: ${target.join(' ')} ${failureSummary}`),
