@@ -78,13 +78,13 @@ test('the account socket joins again, however it was lost, unless this version i
 
 test('telemetry leaves with the consent of the user and the switch of the service alone', async () => {
   const sent = () => app.calls('POST /collect');
-  let before: number | undefined;
+  const counts: number[] = [];
   const start = async (consent: boolean, allowed: boolean) => {
     services.set({ flags: { 'client-telemetry': allowed } });
     const started = app.main.waitForEvent('console', (message) => message.text() === 'Telemetry started');
     await app.signIn({ telemetry_consent: String(consent) });
     await started;
-    before ??= sent().length; // the last words of the page before
+    counts.push(sent().length); // with the last words of the page before
     await expect.poll(() => app.calls('GET /app/config').length).toBeGreaterThan(0);
     await app.main.locator('.camera-choice', { hasText: 'Nursery' }).click();
     // A full batch leaves at once.
@@ -94,9 +94,9 @@ test('telemetry leaves with the consent of the user and the switch of the servic
   };
   await start(false, true);
   await start(true, false);
-  expect(sent()).toHaveLength(before ?? 0);
-
   await start(true, true);
+  const [before] = counts;
+  expect(counts).toEqual([before, before, before]);
   await expect.poll(() => services.telemetry.map(({ name }) => name)).toContain('user_identified');
   await expect.poll(() => JSON.stringify(sent())).toContain('[masked]');
   expect(JSON.stringify(sent().slice(before))).not.toMatch(/Nursery|ann@example|eyJ/);
