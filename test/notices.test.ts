@@ -169,7 +169,10 @@ test('a free account watches its camera through all notices', async () => {
   expect(await stream()).toBe(before);
 });
 
-test.each(['en', 'he'])('in %s, a free account sees all notices at once, and no camera is covered', async (language) => {
+test.each([
+  ['en', 'ltr'],
+  ['he', 'rtl'],
+])('in %s, a free account sees all notices at once, and no camera is covered', async (language, direction) => {
   announce();
   services.set({
     plan: free,
@@ -179,6 +182,7 @@ test.each(['en', 'he'])('in %s, a free account sees all notices at once, and no 
   });
   await app.main.setViewportSize({ width: 800, height: 700 });
   await app.signIn({ app_language: language });
+  expect(await app.main.evaluate(() => document.documentElement.dir)).toBe(direction);
   const parts = [
     '.promo-banner',
     '.navbar',

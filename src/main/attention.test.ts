@@ -14,6 +14,7 @@ class Monitor extends EventEmitter {
   }
 }
 
+/** `npm run check` tells, since a run of the tests knows no types. */
 test('the shell fits', () => {
   expectTypeOf<PowerMonitor>().toExtend<AttentionMonitor>();
   expectTypeOf<PowerMonitor>().toExtend<PowerEventOptions['powerMonitor']>();
