@@ -424,11 +424,13 @@ describe('quits', () => {
   });
 
   test('with SIGTERM as soon as the page has answered, and leaves no process', async () => {
+    const other = await startOther(); // another one for each try
+    await ready(await other.page(WINDOW));
     const start = Date.now();
-    process.kill(app.pid, 'SIGTERM');
-    expect(await app.ended).toBe(0);
+    process.kill(other.pid, 'SIGTERM');
+    expect(await other.ended).toBe(0);
     expect(Date.now() - start).toBeLessThan(2000);
-    await expect.poll(app.processes).toEqual([]);
+    await expect.poll(other.processes).toEqual([]);
   });
 
   /** The browser goes away under the click. */
