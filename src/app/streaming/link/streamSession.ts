@@ -64,11 +64,6 @@ function percentile(counts: ReadonlyMap<number, number>, share: number): number 
 const growth = (now: number | undefined, before: number | undefined): number | undefined =>
   now !== undefined && before !== undefined && now >= before ? now - before : undefined;
 
-/** Only secure pages are offered UUIDs. */
-const randomId = (): string =>
-  crypto.randomUUID?.() ??
-  Array.from(crypto.getRandomValues(new Uint8Array(16)), (byte) => byte.toString(16).padStart(2, '0')).join('');
-
 /** The record of one live stream, from its opening to its end, over all its connections. */
 export class StreamSession {
   readonly role: StreamRole;
@@ -103,7 +98,7 @@ export class StreamSession {
   #lastFrameAt: number | undefined;
   #frozen = false;
 
-  constructor(role: StreamRole, cameraKind?: CameraKind, id: string = randomId()) {
+  constructor(role: StreamRole, cameraKind?: CameraKind, id: string = crypto.randomUUID()) {
     this.role = role;
     this.cameraKind = cameraKind && CAMERA_KINDS.includes(cameraKind) ? cameraKind : 'phone';
     this.id = id;
