@@ -31,10 +31,6 @@ export function shareMicrophone(capture = captureMicrophone): () => Promise<Medi
   };
 }
 
-export const stopTracks = (stream: MediaStream | undefined): void => {
-  for (const track of stream?.getTracks() ?? []) track.stop();
-};
-
 export const enableAudio = (stream: MediaStream | undefined, enabled: boolean): void => {
   for (const track of stream?.getAudioTracks() ?? []) track.enabled = enabled;
 };
