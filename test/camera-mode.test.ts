@@ -129,6 +129,12 @@ async function filmDarkness(): Promise<string> {
   return film;
 }
 
+/** The tracks that each connection sends, or once did. */
+const listSent = (page: Page) =>
+  readObjects(page, 'RTCPeerConnection', (connections: RTCPeerConnection[]) =>
+    connections.map((connection) => connection.getSenders().map(({ track }) => track?.id)),
+  );
+
 /** How the measured streams of the cameras have ended since the last call. */
 function takeEnds(): unknown[] {
   const items = world.services.telemetry.splice(0);
@@ -165,6 +171,13 @@ test('a parent and a phone see, hear and talk, also after a lost socket, until t
   await phone.talk();
   await expect.poll(() => countVoices(camera)).toBe(2);
   await camera.locator('.desktop-sidebar-cameras').click();
+
+  // Another webcam takes the place of the one before.
+  const sent = await listSent(camera);
+  await phone.send({ type: 'toggle-camera' });
+  await expect.poll(() => listSent(camera)).not.toEqual(sent);
+  expect((await listSent(camera)).map(({ length }) => length)).toEqual(sent.map(({ length }) => length));
+  await parent.expectPicture('Nursery');
 
   // The old connections last until the new ones stand.
   const splashes = await parent.page.evaluateHandle(() => {

@@ -4,6 +4,7 @@ import { Peer, type PeerError, type Signal } from '../../src/app/streaming/link/
 import { StreamSession } from '../../src/app/streaming/link/streamSession';
 import { availableUplinkKbps } from '../../src/app/streaming/link/webrtcStats';
 import { LinkSampler } from '../../src/app/streaming/watching/linkTracker';
+import { stopTracks } from '../../src/app/util/stopTracks';
 
 /** The other devices speak through simple-peer. */
 export type Kind = 'own' | 'simple-peer';
@@ -15,7 +16,7 @@ interface AnyPeer {
   signal(signal: Signal): unknown;
   send(data: string | Uint8Array<ArrayBuffer>): void;
   addStream(stream: MediaStream): void;
-  removeStream(stream: MediaStream): void;
+  removeStream?(stream: MediaStream): void;
   destroy(): void;
 }
 
@@ -65,6 +66,19 @@ function connectPeers(cameraKind: Kind, viewerKind: Kind, cameraOptions: Options
   return { camera, viewer, signals, connected };
 }
 
+/** The window's own peers put the new tracks in the place of the old ones, and the other side keeps its stream. */
+async function replaceStream(from: AnyPeer, old: MediaStream, stream: MediaStream, to: AnyPeer, shown: MediaStream) {
+  if (from instanceof Peer) {
+    stopTracks(old);
+    from.addStream(stream);
+    return shown;
+  }
+  const arrived = next<MediaStream>(to, 'stream');
+  from.removeStream?.(old);
+  from.addStream(stream);
+  return arrived;
+}
+
 /** Both sides send media and data, change their streams, and one hangs up. */
 export async function stream(cameraKind: Kind, viewerKind: Kind, hangUp: 'camera' | 'viewer') {
   const capture = await navigator.mediaDevices.getUserMedia({ audio: true, video: true });
@@ -86,18 +100,12 @@ export async function stream(cameraKind: Kind, viewerKind: Kind, hangUp: 'camera
   viewer.send(new Uint8Array([0x68, 0x69]));
   const texts = (await heard).map(asText);
 
-  // The camera turns to its other side: the old stream goes in the same step in which the new one comes.
-  const turned = next<MediaStream>(viewer, 'stream');
+  // The camera turns to its other side.
   const otherCapture = await navigator.mediaDevices.getUserMedia({ audio: true, video: true });
-  camera.removeStream(capture);
-  camera.addStream(otherCapture);
-  const otherPicture = await turned;
+  const otherPicture = await replaceStream(camera, capture, otherCapture, viewer, picture);
   await play(otherPicture);
-
-  const again = next<MediaStream>(camera, 'stream');
-  viewer.removeStream(microphone);
-  viewer.addStream(await navigator.mediaDevices.getUserMedia({ audio: true }));
-  const otherVoice = await again;
+  const otherMicrophone = await navigator.mediaDevices.getUserMedia({ audio: true });
+  const otherVoice = await replaceStream(viewer, microphone, otherMicrophone, camera, voice);
 
   const [leaving, staying] = hangUp === 'camera' ? [camera, viewer] : [viewer, camera];
   const closed = next(staying, 'close');

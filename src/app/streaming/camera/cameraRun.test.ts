@@ -270,11 +270,8 @@ test('viewers go on without the socket, and for 30 s after its return', async ()
   socket.lose();
   expect(log).toEqual(['closed a peer', 'session failed']);
   await vi.advanceTimersByTimeAsync(3_600_000);
-  const replaceTrack = vi.fn(async () => {});
-  const sender = { track: { kind: 'video' }, replaceTrack } as unknown as RTCRtpSender;
-  gone.connection.getSenders = () => [sender];
   await run.toggleCamera();
-  expect(replaceTrack).toHaveBeenCalledWith(captures[1]?.tracks[0]);
+  expect(gone.streams).toEqual([captures[1]]);
 
   socket.connect();
   socket.receive('left', { socket: 'v2' });

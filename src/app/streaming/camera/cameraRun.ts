@@ -183,8 +183,8 @@ export class CameraRun {
         return;
       }
       this.#useCapture(stream);
-      this.#viewers.replaceCapture(old, stream);
       stopTracks(old);
+      this.#viewers.replaceCapture(stream);
     } catch (error) {
       console.warn('Error toggling camera:', error);
       const isNeeded = () => !this.#ended && this.#renewal === renewal && !isLive(this.#localStream);

@@ -120,14 +120,9 @@ export class CameraViewers {
     }
   }
 
-  replaceCapture(old: MediaStream, capture: MediaStream): void {
-    for (const { peer, isOld } of this.#connections) {
-      if (isOld) replaceTracks(peer.connection, capture);
-      else {
-        peer.removeStream(old);
-        peer.addStream(capture);
-      }
-    }
+  /** The one before has ended: its place in each connection is free, so that the two sides have nothing to agree on. */
+  replaceCapture(capture: MediaStream): void {
+    for (const { peer } of this.#connections) peer.addStream(capture);
   }
 
   /** In silence. */
@@ -243,13 +238,5 @@ export class CameraViewers {
     } catch (error) {
       console.debug(`A viewer did not get '${message.type}':`, error);
     }
-  }
-}
-
-/** Without a new negotiation, for which the two sides would have to reach each other through the server. */
-function replaceTracks(connection: RTCPeerConnection, capture: MediaStream): void {
-  for (const sender of connection.getSenders()) {
-    const track = capture.getTracks().find(({ kind }) => kind === sender.track?.kind);
-    if (track) sender.replaceTrack(track).catch(() => {}); // the connection may be about to end
   }
 }
