@@ -74,6 +74,11 @@ test('the quality is read from the statistics, and the video capped', async () =
   expect(found.uplink).toBeGreaterThan(100);
 });
 
+test('of two videos in one stream the one that shows is measured', async () => {
+  const { shown, measured } = await modules.page.evaluate(async () => (await windowModules.peer()).showTwoVideos());
+  expect(measured).toBe(shown);
+});
+
 test('an owner can tell offers of new connections, and drop a peer in silence', async () => {
   expect(await modules.page.evaluate(async () => (await windowModules.peer()).ownership())).toEqual({
     outdated: [false, false, true],

@@ -4,6 +4,8 @@ import { Peer, type PeerError, type Signal } from '../../src/app/streaming/link/
 import { StreamSession } from '../../src/app/streaming/link/streamSession';
 import { availableUplinkKbps } from '../../src/app/streaming/link/webrtcStats';
 import { LinkSampler } from '../../src/app/streaming/watching/linkTracker';
+import { newTileState } from '../../src/app/streaming/watching/tileState';
+import { TileVideo } from '../../src/app/streaming/watching/tileVideo';
 import { stopTracks } from '../../src/app/util/stopTracks';
 
 /** The other devices speak through simple-peer. */
@@ -270,4 +272,44 @@ export function refuseConfiguration() {
   } catch (error) {
     return (error as PeerError).code;
   }
+}
+
+/** A film of one colour that is never quite the same, as else no frames would come. */
+function filmColor(color: string): MediaStreamTrack {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 320, height: 180 });
+  const context = canvas.getContext('2d') as CanvasRenderingContext2D;
+  setInterval(() => {
+    context.fillStyle = color;
+    context.fillRect(0, 0, 320, 180);
+    context.clearRect(Math.random() * 320, 0, 4, 4);
+  }, 50);
+  return canvas.captureStream().getVideoTracks()[0] as MediaStreamTrack;
+}
+
+/** The strongest of red, green and blue in the video's next picture. */
+async function colorOf(video: HTMLVideoElement): Promise<number> {
+  await video.play();
+  await new Promise((resolve) => video.requestVideoFrameCallback(resolve));
+  const context = new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D;
+  context.drawImage(video, -160, -90);
+  const [red = 0, green = 0, blue = 0] = context.getImageData(0, 0, 1, 1).data;
+  return [red, green, blue].indexOf(Math.max(red, green, blue));
+}
+
+/** A phone that switches its camera may leave the old video in its stream: what shows, and what is measured. */
+export async function showTwoVideos() {
+  const { viewer, connected } = connectPeers('own', 'own', {
+    stream: new MediaStream([filmColor('#f00'), filmColor('#0f0')]),
+  });
+  const arrived = next<MediaStream>(viewer, 'stream');
+  await connected;
+  const stream = await arrived;
+  const [shown, alone] = [document.createElement('video'), document.createElement('video')];
+  const tile = new TileVideo(newTileState());
+  tile.attach(shown);
+  tile.show(stream);
+  alone.srcObject = new MediaStream(stream.getVideoTracks().filter(({ id }) => id === tile.track));
+  const colors = { shown: await colorOf(shown), measured: await colorOf(alone) };
+  viewer.destroy();
+  return colors;
 }

@@ -18,9 +18,9 @@ export class TileVideo {
     this.#tile = tile;
   }
 
-  /** The id of the video that shows. */
+  /** The id of the video that shows: the browser takes the first of a stream. */
   get track(): string | undefined {
-    return this.#stream?.getVideoTracks().at(-1)?.id;
+    return this.#stream?.getVideoTracks()[0]?.id;
   }
 
   /** As against sound alone. */
