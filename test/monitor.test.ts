@@ -127,6 +127,11 @@ test('a Wi-Fi camera moves for as long as its button is held', async () => {
   expect(first?.message).toMatchObject({ action: 'move', direction: 'left' });
   expect(Math.abs((second?.at ?? 0) - (first?.at ?? 0) - 500)).toBeLessThan(250);
 
+  await hold('Move camera up');
+  await page.evaluate(() => dispatchEvent(new Event('blur'))); // another window comes to the front
+  await expect.poll(() => messages(crib).slice(-2), PATIENT).toMatchObject([{ direction: 'up' }, { action: 'stop' }]);
+  await page.mouse.up();
+
   crib.refusePtz(true);
   await hold('Zoom in');
   const refusal = 'The camera could not move that way.';

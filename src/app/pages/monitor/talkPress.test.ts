@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { isWindowShown } from '../../platform/windowShown';
 import { createTalkPress } from './talkPress';
 
 let heard: string[];
@@ -19,7 +20,6 @@ beforeEach(() => {
     onStop: () => heard.push('stop'),
     onTap: () => heard.push('tap'),
     win,
-    page: Object.assign(new EventTarget(), { hidden: false }),
   });
 });
 
@@ -52,6 +52,17 @@ test.each<[string, () => void, string[]]>([
       press.pointerDown(pointer(1));
       vi.advanceTimersByTime(500);
       win.dispatchEvent(new Event('blur'));
+      press.pointerUp(pointer(1));
+    },
+    ['start', 'stop'],
+  ],
+  [
+    'a hold in a window that is minimized',
+    () => {
+      press.pointerDown(pointer(1));
+      vi.advanceTimersByTime(500);
+      isWindowShown.value = false;
+      isWindowShown.value = true;
       press.pointerUp(pointer(1));
     },
     ['start', 'stop'],
