@@ -164,6 +164,10 @@ test('a parent and a phone see, hear and talk, also after a lost socket, until t
   await expect.poll(() => listMicrophones(parent.page)).toEqual(['ended']);
   await parentDesktop.windowCard.getByRole('button', { name: 'Restore' }).click();
   await expect.poll(() => listMicrophones(parent.page)).toEqual(['live']);
+  // Nor without anybody at the computer, until the pointer moves.
+  await parentDesktop.happens('Walk away', 'Lock screen');
+  await expect.poll(() => listMicrophones(parent.page)).toEqual(['ended']);
+  await parentDesktop.happens('Come back', 'Unlock screen');
   await parent.tile('Nursery').locator('.push-to-talk').hover();
   await parent.page.mouse.down();
   await expect.poll(() => countVoices(camera)).toBe(1);

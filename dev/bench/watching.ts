@@ -63,6 +63,7 @@ async function measure(): Promise<Load> {
 
 /** Watches the first cameras until each shows a picture, and answers where their videos are. */
 async function watch(count: number) {
+  await desktopOf(computer).happens('Come back', 'Unlock screen');
   await page.goto(home);
   for (const id of cameras.slice(0, count)) {
     const choice = page.locator(`.camera-choice input[value="${id}"]`);
@@ -104,6 +105,8 @@ test('watched cameras against bare videos', async () => {
     const [bare, app]: [Load[], Load[]] = [[], []];
     for (let round = 0; round < ROUNDS; round += 1) {
       const places = await watch(count);
+      // The parent sleeps. By the locked screen the app hears of that at once.
+      await desktopOf(computer).happens('Walk away', 'Lock screen');
       app.push(await measure());
       await watchBare(places);
       bare.push(await measure());

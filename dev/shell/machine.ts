@@ -5,7 +5,7 @@ import { cancellable } from './web-contents';
 import { coverWindows, endSession } from './window';
 
 /** How long the user has been away once the panel says so, in seconds. */
-const AWAY = 300;
+const AWAY = 600;
 const TASKBAR = 48;
 
 let awaySince: number | undefined;

@@ -35,6 +35,10 @@ export function desktopOf({ panel, page }: Pick<RunningApp, 'panel' | 'page'>) {
     async choose(item: string): Promise<void> {
       await (await openMenu()).getByText(item).click();
     },
+    /** By the names of the panel's buttons for the computer, in this order. */
+    async happens(...events: string[]): Promise<void> {
+      for (const name of events) await panel.getByRole('button', { name, exact: true }).click();
+    },
     tooltip: () => panel.getByRole('tooltip').textContent(),
     async color(): Promise<StatusColor | undefined> {
       const shown = (await icon.locator('img').getAttribute('src'))?.split(',')[1];

@@ -18,6 +18,7 @@ import { fetchTurnCredentials } from '../link/turnCredentials';
 import { cameraNotices } from './cameraNotices';
 import { LinkTracker } from './linkTracker';
 import { shareMicrophone } from './microphone';
+import { isSomebodyThere } from './presence';
 import { startTalkCapture } from './relayTalkAudio';
 import { newTileState, type TileState } from './tileState';
 import { sessionKey, WatchedCamera, type WatchedCameraTools } from './watchedCamera';
@@ -139,9 +140,12 @@ export class Monitor {
       onResume(() => {
         for (const camera of this.state.watched) camera.onResume();
       }),
-      watch(isWindowShown, (isShown) => {
-        for (const { talk } of this.state.watched) isShown ? talk.wake() : talk.rest();
-      }),
+      watch(
+        () => this.#isTalkLikely,
+        (isLikely) => {
+          for (const { talk } of this.state.watched) isLikely ? talk.wake() : talk.rest();
+        },
+      ),
     ];
   }
 
@@ -253,6 +257,11 @@ export class Monitor {
     this.#linkTracker.dispose();
     this.#reconnectTracker.dispose();
     for (const stop of this.#hooks) stop();
+  }
+
+  /** Who holds the talk button may not move for long. */
+  get #isTalkLikely(): boolean {
+    return isWindowShown.value && (isSomebodyThere.value || this.state.watched.some(({ tile }) => tile.talking));
   }
 
   /** The window is about to go, and nobody is to be woken for that. */

@@ -49,7 +49,7 @@ abstract class PushToTalk<Options extends TalkOptions> {
   /** The camera can be talked to from now on. */
   onConnect(): void {}
 
-  /** Nobody can press the button until `wake`. The browser works on the sound of an open microphone, muted or not. */
+  /** Nobody is about to talk until `wake`. The browser works on the sound of an open microphone, muted or not. */
   rest(): void {
     this.#isResting = true;
     this.stopTalking();
