@@ -359,7 +359,12 @@ test('darkens its screen in a dark room, and accounts for each stream however it
   await laptop.reattach();
   await expect.poll(takeEnds).toEqual(['killed']);
 
-  await startCamera(await openCameras(laptop));
+  const next = await openCameras(laptop);
+  await next.evaluate(() => {
+    VideoFrame.prototype.copyTo = () => Promise.reject(new Error('Not this kind of frame'));
+  });
+  await startCamera(next);
+  await next.locator('.dark-screen-cover').waitFor(); // also when its frames can only be drawn
   await viewer.until('picture');
   await laptop.stop();
   await viewer.until('closed');

@@ -10,7 +10,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   [readings, covered, entered] = [[], false, 0];
   autoDark = new AutoDark({
-    readLuma: () => readings.shift(),
+    readLuma: async () => readings.shift(),
     canEnter: () => !covered,
     enter: () => {
       covered = true;
@@ -23,22 +23,22 @@ afterEach(() => {
   autoDark.stop();
 });
 
-function read(...values: (number | undefined)[]) {
+async function read(...values: (number | undefined)[]) {
   readings = values;
-  vi.advanceTimersByTime(values.length * 1_000);
+  await vi.advanceTimersByTimeAsync(values.length * 1_000);
 }
 
-test('three dark readings in a row darken the screen', () => {
+test('three dark readings in a row darken the screen', async () => {
   autoDark.start();
-  read(30, 30, 70, 30, undefined, 30);
+  await read(30, 30, 70, 30, undefined, 30);
   expect(entered).toBe(0);
-  read(30);
+  await read(30);
   expect(entered).toBe(1);
 });
 
-test('a screen woken in a dark room darkens again two seconds after the last input', () => {
+test('a screen woken in a dark room darkens again two seconds after the last input', async () => {
   autoDark.start();
-  read(30, 30, 30);
+  await read(30, 30, 30);
   covered = false;
   autoDark.touch();
   vi.advanceTimersByTime(1_500);
@@ -50,20 +50,20 @@ test('a screen woken in a dark room darkens again two seconds after the last inp
   expect(entered).toBe(2);
 });
 
-test('only a covered screen can tell that the room is light again', () => {
+test('only a covered screen can tell that the room is light again', async () => {
   autoDark.start();
-  read(30, 30, 30, 70, 70, 70);
+  await read(30, 30, 30, 70, 70, 70);
   covered = false;
   autoDark.touch();
-  read(50, 50, 50);
+  await read(50, 50, 50);
   expect(entered).toBe(1);
 });
 
-test('reads nothing once it is stopped', () => {
+test('reads nothing once it is stopped', async () => {
   autoDark.start();
-  read(30, 30);
+  await read(30, 30);
   autoDark.stop();
-  read(30, 30, 30);
+  await read(30, 30, 30);
   expect(readings).toHaveLength(3);
   expect(entered).toBe(0);
 });
