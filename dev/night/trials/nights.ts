@@ -75,7 +75,7 @@ export const nights: Trials = {
   'night-unseen': {
     watched: ['Nursery', 'Playroom'],
     async run(stage) {
-      await stage.parent.tile('Nursery').getByRole('button', { name: 'Picture', exact: true }).click();
+      await stage.parent.tile('Nursery').getByRole('button', { name: 'Audio only (no video)' }).click();
       await stage.page.locator('.desktop-sidebar-settings').click();
       await sleep(2);
       await stage.desktop.windowCard.getByRole('button', { name: 'Minimize' }).click();
@@ -146,7 +146,7 @@ export const nights: Trials = {
       await stage.parent.watch('Playroom');
       await stage.parent.expectPicture('Playroom');
       await sleep(5);
-      await stage.parent.tile('Playroom').getByRole('button', { name: 'Camera', exact: true }).click();
+      await stage.parent.tile('Playroom').getByRole('button', { name: 'Switch between front and back camera' }).click();
       await expectCalm(stage, 140, { how: 'the watched computer in camera mode is told to switch its camera' });
       stage.signalApp('SIGSTOP', '', other);
       await expectWaking(stage, {

@@ -60,7 +60,7 @@ export const soundTrials: Trials = {
   ),
   'tile-muted': {
     async run(stage) {
-      for (const name of ['Turn sound off', 'Picture']) {
+      for (const name of ['Turn sound off', 'Audio only (no video)']) {
         await stage.parent.tile('Nursery').getByRole('button', { name, exact: true }).click();
       }
       stage.signalCameras('SIGSTOP');

@@ -449,6 +449,7 @@ export default {
     camera: 'Kamera',
     back: 'Agterste kamera',
     front: 'Voorste kamera',
+    turn: 'Wissel tussen die voorste en agterste kamera',
     flashlight: 'Flitslig',
     flashlightHint: 'Verlig die kamer so min as moontlik, sodat jy die baba kan sien sonder om hom wakker te maak.',
     picture: 'Beeld',

@@ -453,6 +453,7 @@ export default {
     camera: 'Kamera',
     back: 'Arxa kamera',
     front: 'Ön kamera',
+    turn: 'Ön və arxa kamera arasında keçid et',
     flashlight: 'Fənər',
     flashlightHint: 'Otağı mümkün qədər az işıqlandırır ki, körpə oyanmadan görünsün.',
     picture: 'Görüntü',

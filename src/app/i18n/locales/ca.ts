@@ -456,6 +456,7 @@ export default {
     camera: 'Càmera',
     back: 'Càmera posterior',
     front: 'Càmera frontal',
+    turn: 'Canvia entre la càmera frontal i la posterior',
     flashlight: 'Llanterna',
     flashlightHint: 'Il·lumina l’habitació tan poc com sigui possible, perquè es vegi el nadó sense despertar-lo.',
     picture: 'Imatge',

@@ -445,6 +445,7 @@ export default {
     camera: 'Camera',
     back: 'Back camera',
     front: 'Front camera',
+    turn: 'Switch between front and back camera',
     flashlight: 'Flashlight',
     flashlightHint: 'Lights the room as little as possible, so the baby can be seen without waking up.',
     picture: 'Picture',

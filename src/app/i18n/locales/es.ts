@@ -452,6 +452,7 @@ export default {
     camera: 'Cámara',
     back: 'Cámara trasera',
     front: 'Cámara delantera',
+    turn: 'Cambiar entre la cámara delantera y la trasera',
     flashlight: 'Linterna',
     flashlightHint: 'Ilumina la habitación lo mínimo posible para que se vea al bebé sin despertarlo.',
     picture: 'Imagen',

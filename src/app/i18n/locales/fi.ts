@@ -452,6 +452,7 @@ export default {
     camera: 'Kamera',
     back: 'Takakamera',
     front: 'Etukamera',
+    turn: 'Vaihda etu- ja takakameran välillä',
     flashlight: 'Taskulamppu',
     flashlightHint: 'Valaisee huonetta mahdollisimman vähän, jotta näet vauvan herättämättä häntä.',
     picture: 'Kuva',

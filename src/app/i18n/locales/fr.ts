@@ -457,6 +457,7 @@ export default {
     camera: 'Caméra',
     back: 'Caméra arrière',
     front: 'Caméra avant',
+    turn: 'Basculer entre la caméra avant et la caméra arrière',
     flashlight: 'Lampe torche',
     flashlightHint: "Éclaire la chambre le moins possible, pour que l'on voie le bébé sans le réveiller.",
     picture: 'Image',

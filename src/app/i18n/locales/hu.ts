@@ -454,6 +454,7 @@ export default {
     camera: 'Kamera',
     back: 'Hátlapi kamera',
     front: 'Előlapi kamera',
+    turn: 'Váltás az előlapi és a hátlapi kamera között',
     flashlight: 'Zseblámpa',
     flashlightHint: 'A lehető leggyengébben világít, hogy a baba látsszon, de ne ébredjen fel.',
     picture: 'Kép',

@@ -456,6 +456,7 @@ export default {
     camera: 'Videocamera',
     back: 'Videocamera posteriore',
     front: 'Videocamera anteriore',
+    turn: 'Alterna videocamera anteriore e posteriore',
     flashlight: 'Torcia',
     flashlightHint: 'Illumina la stanza il meno possibile, così si vede il bambino senza svegliarlo.',
     picture: 'Immagine',

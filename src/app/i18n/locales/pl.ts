@@ -449,6 +449,7 @@ export default {
     camera: 'Kamera',
     back: 'Tylna kamera',
     front: 'Przednia kamera',
+    turn: 'Przełącz między przednią a tylną kamerą',
     flashlight: 'Latarka',
     flashlightHint: 'Oświetla pokój najsłabiej, jak się da, aby było widać dziecko, a światło go nie obudziło.',
     picture: 'Obraz',

@@ -448,6 +448,7 @@ export default {
     camera: 'Câmera',
     back: 'Câmera traseira',
     front: 'Câmera frontal',
+    turn: 'Alternar entre a câmera frontal e a traseira',
     flashlight: 'Lanterna',
     flashlightHint: 'Ilumina o quarto o mínimo possível, para ver o bebê sem acordá-lo.',
     picture: 'Imagem',

@@ -456,6 +456,7 @@ export default {
     camera: 'Cameră',
     back: 'Camera din spate',
     front: 'Camera frontală',
+    turn: 'Comutați între camera frontală și cea din spate',
     flashlight: 'Lanternă',
     flashlightHint: 'Luminează încăperea cât mai puțin posibil, ca bebelușul să poată fi văzut fără să fie trezit.',
     picture: 'Imagine',

@@ -447,6 +447,7 @@ export default {
     camera: 'Kamera',
     back: 'Bakre kamera',
     front: 'Främre kamera',
+    turn: 'Växla mellan främre och bakre kamera',
     flashlight: 'Ficklampa',
     flashlightHint: 'Lyser upp rummet så lite som möjligt, så att barnet syns utan att vakna.',
     picture: 'Bild',

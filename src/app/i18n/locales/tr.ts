@@ -452,6 +452,7 @@ export default {
     camera: 'Kamera',
     back: 'Arka kamera',
     front: 'Ön kamera',
+    turn: 'Ön ve arka kamera arasında geçiş yap',
     flashlight: 'El feneri',
     flashlightHint: 'Odayı olabildiğince az aydınlatır; bebek uyanmadan görülebilir.',
     picture: 'Görüntü',

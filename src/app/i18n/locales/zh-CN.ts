@@ -430,6 +430,7 @@ export default {
     camera: '摄像头',
     back: '后置摄像头',
     front: '前置摄像头',
+    turn: '切换前置和后置摄像头',
     flashlight: '手电筒',
     flashlightHint: '用尽可能弱的光照亮房间，既能看到宝宝，又不会吵醒宝宝。',
     picture: '画面',

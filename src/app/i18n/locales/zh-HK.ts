@@ -430,6 +430,7 @@ export default {
     camera: '攝影機',
     back: '後置鏡頭',
     front: '前置鏡頭',
+    turn: '切換前置和後置鏡頭',
     flashlight: '電筒',
     flashlightHint: '用盡可能微弱的光照亮房間，既看到寶寶，又不會弄醒寶寶。',
     picture: '畫面',
