@@ -11,12 +11,22 @@ declare global {
 
 const script = await readFile(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 
+/** An icon is the text of its name in a font of pictures. A style that adds one says `/ ""`, or else it is read out. */
+const findSpokenIcons = (page: Page): Promise<string[]> =>
+  page.evaluate(() =>
+    [...document.querySelectorAll('*')]
+      .filter((element) => element.checkVisibility())
+      .flatMap((element) => ['::before', '::after'].map((part) => getComputedStyle(element, part).content))
+      .filter((content) => /^"[a-z_]+"$/.test(content))
+      .map((name) => `an icon reads ${name}`),
+  );
+
 /**
  * What screen readers and weak eyes miss on the page as it stands, in the light and in the dark. The page below the
  * current one is inert by its style, which axe doesn't know yet.
  */
 export async function findBarriers(page: Page): Promise<string[]> {
-  const found: string[] = [];
+  const found = await findSpokenIcons(page);
   for (const colorScheme of ['light', 'dark'] as const) {
     await page.emulateMedia({ colorScheme });
     if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(script);
