@@ -47,7 +47,7 @@ test('the room is seen and heard, by viewers that come and go', async () => {
   const [first, second] = [await watch(), await watch()];
   await expect.poll(() => newFrames(first), { timeout: 10_000 }).toBeGreaterThan(3);
   const { size, colors } = await look(first, [
-    [320, 100],
+    [320, 40],
     [320, 260],
   ]);
   expect(size).toEqual([640, 360]);

@@ -42,12 +42,12 @@ export async function runCamera({ url, record }: CameraPageOptions) {
       const now = new Date();
       const tenth = Math.floor(now.getMilliseconds() / 100);
       context.fillStyle = '#000';
-      context.fillRect(200, 20, 420, 44);
+      context.fillRect(200, 100, 360, 44); // where a tile has no buttons
       context.fillStyle = '#fff';
       context.textAlign = 'left';
-      context.fillText(record.name, 212, 52, 220);
+      context.fillText(record.name, 212, 132, 160);
       context.textAlign = 'right';
-      context.fillText(`${now.toTimeString().slice(0, 8)}.${tenth}`, 608, 52);
+      context.fillText(`${now.toTimeString().slice(0, 8)}.${tenth}`, 548, 132);
     };
     setInterval(draw, 1_000 / FRAMES_PER_SECOND);
     return canvas.captureStream();
