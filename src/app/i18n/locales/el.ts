@@ -110,7 +110,7 @@ export default {
   },
   relayQuota: {
     title: 'Αναμετάδοση Skyhop',
-    usage: 'Χρησιμοποιήθηκαν {used} από {limit} αυτόν τον μήνα',
+    usage: 'Χρήση αυτόν τον μήνα: {used} από {limit}',
     unlimited: 'Χωρίς μηνιαίο όριο χρόνου με το Premium',
     resets: 'Επαναφορά στις {date}',
     about:
