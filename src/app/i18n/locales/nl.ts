@@ -457,7 +457,7 @@ export default {
     camera: 'Camera',
     back: 'Camera aan de achterkant',
     front: 'Camera aan de voorkant',
-    turn: 'Wisselen tussen de camera aan de voorkant en de achterkant',
+    turn: 'Wisselen tussen de camera aan de voorkant en die aan de achterkant',
     flashlight: 'Zaklamp',
     flashlightHint: 'Geeft zo min mogelijk licht, zodat je de baby ziet zonder hem wakker te maken.',
     picture: 'Beeld',
