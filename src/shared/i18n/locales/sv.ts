@@ -66,9 +66,9 @@ export default {
       'Inget ljud. Kameran skickar ljud i ett format som relätjänsten inte kan skicka vidare. Ställ in kamerans ljud på G.711 eller installera ffmpeg på den här datorn.',
   },
   power: {
-    default: 'Datorn kan gå i viloläge och sluta dela',
+    default: 'Datorn kan somna och sluta dela',
     onBattery: {
-      title: 'På batteri: datorn kan gå i viloläge och sluta dela',
+      title: 'På batteri: datorn kan somna och sluta dela',
       darwin:
         'Anslut Macen till ström. På batteri kan macOS gå i viloläge även när Radadaz Ozoraro ber datorn att hålla sig vaken.',
       win32:
