@@ -1,6 +1,5 @@
+import { escapeHtml } from '../../src/shared/escape-html';
 import type { User } from './family';
-
-const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
 
 /** The page that the system browser shows at a sign-in. It posts 'login', or 'cancel', to its own address. */
 export function signInPage(users: User[], login: string, problem = ''): string {

@@ -2,6 +2,7 @@
 import { dirname, join } from 'node:path';
 import type { Run } from '../../service/run';
 import { APP_ID } from '../../shared/endpoints';
+import { escapeHtml, unescapeHtml } from '../../shared/escape-html';
 import {
   type FileSystem,
   LABEL,
@@ -95,8 +96,8 @@ export function launchAgentPlist({ node, bundle }: ServicePaths, output: string)
   <string>${LABEL}</string>
   <key>ProgramArguments</key>
   <array>
-    <string>${escapeXml(node)}</string>
-    <string>${escapeXml(bundle)}</string>
+    <string>${escapeHtml(node)}</string>
+    <string>${escapeHtml(bundle)}</string>
   </array>
   <key>RunAtLoad</key>
   <true/>
@@ -107,9 +108,9 @@ export function launchAgentPlist({ node, bundle }: ServicePaths, output: string)
   <key>ProcessType</key>
   <string>Standard</string>
   <key>StandardOutPath</key>
-  <string>${escapeXml(output)}</string>
+  <string>${escapeHtml(output)}</string>
   <key>StandardErrorPath</key>
-  <string>${escapeXml(output)}</string>
+  <string>${escapeHtml(output)}</string>
   <key>AssociatedBundleIdentifiers</key>
   <array>
     <string>${APP_ID}</string>
@@ -119,14 +120,7 @@ export function launchAgentPlist({ node, bundle }: ServicePaths, output: string)
 `;
 }
 
-const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
-
-function escapeXml(text: string): string {
-  return text.replace(/[&<>"]/g, (character) => ENTITIES[character] ?? character);
-}
-
 /** The runtime that a launch agent's definition names. */
 function registeredProgram(definition: string): string {
-  const text = /<array>\s*<string>([^<]*)</.exec(definition)?.[1] ?? '';
-  return text.replace(/&\w+;/g, (entity) => Object.keys(ENTITIES).find((key) => ENTITIES[key] === entity) ?? entity);
+  return unescapeHtml(/<array>\s*<string>([^<]*)</.exec(definition)?.[1] ?? '');
 }
