@@ -15,6 +15,14 @@ test.each([
     '<p><a href="https://a.example/?b=1&amp;c=2" target="_blank" rel="noopener noreferrer" class="external">here</a></p>',
   ],
   ['[here](javascript:alert) [there](page)', '<p>here there</p>'],
+  [
+    '[a@b.example](MAILTO:a@b.example), [write](mailto:c.d@e.example) [here](http://f.example).',
+    '<p><bdi class="mail-address">a@b.example</bdi>, write (<bdi class="mail-address">c.d@e.example</bdi>) here (http://f.example).</p>',
+  ],
+  [
+    '[me](https://me@a.example)',
+    '<p><a href="https://me@a.example" target="_blank" rel="noopener noreferrer" class="external">me</a></p>',
+  ],
 ])('%j', (markdown, html) => {
   expect(renderLegalMarkdown(markdown)).toBe(html);
 });

@@ -1,22 +1,26 @@
 // The little Markdown of the legal texts. What a text brings of HTML is shown as text.
+import { escapeHtml } from '../../shared/escape-html';
 
-const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
+/** Nothing but https leaves the app: any other address is there to be read and copied. */
+function renderLink(_link: string, label: string, target: string): string {
+  if (/^https:\/\//i.test(target))
+    return `<a href="${target}" target="_blank" rel="noopener noreferrer" class="external">${label}</a>`;
+  const address = /^(http:\/\/|mailto:)/i.test(target) ? target.replace(/^mailto:/i, '') : '';
+  return label.includes(address) ? label : `${label} (${address})`;
+}
 
-export const escapeLegalHtml = (text: string): string => text.replace(/[&<>"']/g, (sign) => ESCAPES[sign] ?? sign);
-
-const renderLink = (_link: string, label: string, target: string): string =>
-  /^(https?:\/\/|mailto:)/i.test(target)
-    ? `<a href="${target}" target="_blank" rel="noopener noreferrer" class="external">${label}</a>`
-    : label;
+/** Those in a link's own address stay as they are. */
+const MAIL_ADDRESSES = /[\w.+-]+@[\w-]+(\.[\w-]+)+(?![^<]*>)/g;
 
 /** Takes escaped text. */
 export const renderInlineMarkdown = (text: string): string =>
   text
     .replace(/\[([^[\]]+)\]\(([^)\s]+)\)/g, renderLink)
+    .replace(MAIL_ADDRESSES, '<bdi class="mail-address">$&</bdi>')
     .replace(/\*\*([^*]+)\*\*/g, '<strong>$1</strong>')
     .replace(/\*([^*]+)\*/g, '<em>$1</em>');
 
-const render = (text: string): string => renderInlineMarkdown(escapeLegalHtml(text));
+const render = (text: string): string => renderInlineMarkdown(escapeHtml(text));
 
 export function renderLegalMarkdown(markdown?: string | null): string {
   const pieces: string[] = [];
