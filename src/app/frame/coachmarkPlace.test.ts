@@ -11,9 +11,13 @@ test('a card that would cover its target stands above it, where there is room', 
   expect([place(400), place(500), place(310)]).toEqual(['456px', '184px', '366px']);
 });
 
-test('a card for a picture that fills the window leaves its lower edge free', () => {
-  const place = placeCard(target(250, 120, 700, 420), 'bottom', { innerWidth: 960, innerHeight: 640 }, 240);
-  expect(place.top).toBe('136px');
+test.each([
+  [target(250, 120, 700, 420), [960, 640], 240, '136px'],
+  [target(16, 112, 608, 342), [640, 553], 278, '92px'], // the smallest window at 150 %
+  [target(185, 112, 483, 272), [853, 480], 300, '16px'],
+] as const)('a card for a picture %j that fills a window of %j leaves the microphone free', (...fixture) => {
+  const [picture, [innerWidth, innerHeight], cardHeight, top] = fixture;
+  expect(placeCard(picture, 'bottom', { innerWidth, innerHeight }, cardHeight).top).toBe(top);
 });
 
 test.each([

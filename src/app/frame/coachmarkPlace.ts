@@ -2,6 +2,8 @@ import type { Coachmark } from '../stores/onboarding';
 
 const MARGIN_PX = 16;
 const FRAME_PX = 6;
+/** Of a camera's picture, with the microphone in it. */
+const LOWER_EDGE_PX = 84;
 
 type Rect = Pick<DOMRect, 'top' | 'bottom' | 'left' | 'width' | 'height'>;
 type WindowSize = { innerWidth: number; innerHeight: number };
@@ -32,8 +34,13 @@ export function placeCard(
   let top = Math.min(below, windowHeight - 200);
   if (placement === 'top') top = Math.max(target.top - 180, MARGIN_PX);
   else if (below + cardHeight > windowHeight - MARGIN_PX) {
-    // Not over its target, or at least not over the lower edge of a camera's picture, where the microphone is.
-    top = above >= MARGIN_PX ? above : Math.min(top, Math.max(target.top, 0) + MARGIN_PX);
+    // Not over its target, or at least not over the microphone.
+    const overPicture = clamp(
+      target.bottom - LOWER_EDGE_PX - cardHeight,
+      MARGIN_PX,
+      Math.max(target.top, 0) + MARGIN_PX,
+    );
+    top = above >= MARGIN_PX ? above : Math.min(top, overPicture);
   }
   return {
     top: `${top}px`,
