@@ -38,6 +38,7 @@ test('two clicks sign out once, in time although the provider never answers', as
   for (const name of [LOGOUT, REVOKE]) services.fail(name, { end: 'silent' });
   const start = Date.now();
   await app.main.locator('.desktop-sidebar-footer .button').dblclick();
+  await app.main.getByRole('alertdialog', { name: 'Stop sharing?' }).getByText('OK', { exact: true }).click();
   await expect.poll(app.stored).toEqual([]); // a window that closes now stays signed out
   await app.current('login').waitFor({ timeout: 30_000 });
   expect(Date.now() - start).toBeLessThan(30_000);

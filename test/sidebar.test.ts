@@ -90,6 +90,20 @@ test('in a narrow window the menu takes the keyboard, and gives it back', async 
   await open();
   await menu.getByRole('button', { name: 'Sign out' }).press('Tab'); // out of the menu
   await closed();
+
+  await open();
+  await menu.getByRole('button', { name: 'Sign out' }).press('Enter');
+  const question = main.getByRole('alertdialog', { name: 'Stop sharing?' });
+  await question.waitFor();
+  await keyboard.press('Escape');
+  await question.waitFor({ state: 'detached' });
+  expect(await hasFocus('.navbar-menu-btn')).toBe(1);
+
+  // Docked, it leaves the keyboard to whoever uses the page.
+  await main.locator('.navbar-profile-btn').focus();
+  await main.setViewportSize({ width: 1000, height: 553 });
+  await main.locator('.desktop-sidebar.panel-in-breakpoint').waitFor();
+  expect(await hasFocus('.navbar-profile-btn')).toBe(1);
 });
 
 test('a menu that was open when the window grew leaves the page free', async () => {
