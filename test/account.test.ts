@@ -175,13 +175,19 @@ test('a picture is cut out and saved; a late answer, or a file that is none, cha
   await app.main.getByRole('button', { name: 'Done' }).click();
   await app.main.locator('.crop-sheet.modal-in').waitFor({ state: 'detached' });
 
+  const shown = () => app.main.getByAltText('Your profile picture').last().getAttribute('src');
+  const avatar = await shown();
+  await chooser.setInputFiles('src/main/assets/tray-red.png');
+  await app.main.locator('.crop-sheet.modal-in').getByRole('button', { name: 'Cancel' }).click();
+  await app.main.locator('.crop-sheet.modal-in').waitFor({ state: 'detached' });
+  expect(await shown()).toBe(avatar);
+
   await chooser.setInputFiles({ name: 'notes.png', mimeType: 'image/png', buffer: Buffer.from('no picture') });
   await dialog().getByText("This file can't be opened as a picture.").waitFor();
   await closeDialog();
   const late = app.main.waitForResponse('**/user/profile');
   services.fail('GET /user/profile', null);
   await (await late).finished();
-  const avatar = await app.main.getByAltText('Your profile picture').last().getAttribute('src');
   await press('Save');
   await app.current('profile').getByRole('button', { name: 'Edit' }).waitFor();
   const { firstName, profileImage } = [...services.state.users.values()][0] ?? {};
