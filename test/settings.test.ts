@@ -35,9 +35,18 @@ test('plan, people and payments; all who could not be removed are back in the li
   services.state.invite('a1', 'grandma@example.org');
   services.state.invite('a1', 'grandpa@example.org');
   await openSettings();
-  const people = () => app.main.locator('[id^=account-member-] .item-subtitle').allTextContents();
+  const people = () => app.main.locator('[id^=account-member-] .item-title').allTextContents();
   await expect.poll(async () => (await people()).length).toBeGreaterThan(1);
   const before = await people();
+  const first = row('account-member-0');
+  await first.getByRole('img', { name: 'Invitation sent' }).waitFor();
+  const placeOfName = async () => (await first.getByText(before[0] ?? '').boundingBox())?.x;
+  const place = await placeOfName();
+  await first.getByRole('button').first().click();
+  await first.getByRole('button', { name: 'Remove' }).hover(); // waits until nothing moves
+  expect(await placeOfName()).toBe(place);
+  await app.main.keyboard.press('Escape');
+
   services.fail('DELETE /account/*', { held: true });
   for (const left of [before.length - 1, before.length - 2]) {
     await row('account-member-0').getByRole('button').first().click();
@@ -65,24 +74,29 @@ test('plan, people and payments; all who could not be removed are back in the li
   await row('account-plan').getByRole('button').first().click();
   await row('account-plan').getByRole('button', { name: 'View payment history' }).click();
   await app.main.locator('.payment-history.modal-in #payment-0').waitFor();
-  await app.main.keyboard.press('Escape');
+  await app.main.locator('.payment-history').getByText('Close').click();
   await app.main.locator('.payment-history.modal-in').waitFor({ state: 'detached' });
 });
 
-test('without its plan and its people the page says so, and tries again', async () => {
+test('without its plan, people and payments the page says so, and tries again', async () => {
   services.state.invite('a1', 'grandma@example.org');
   services.fail('GET /user/subscription', { status: 503 });
   services.fail('GET /account/a1/members', { status: 503 });
+  services.fail('GET /user/payment-history', { status: 503 });
   await app.signIn();
   await app.main.locator('.desktop-sidebar-settings').click();
   await row('account-plan-retry').waitFor();
   expect(await app.main.getByText('No one has access to your cameras yet').count()).toBe(0);
   services.fail('GET /user/subscription', null);
   await row('account-plan-retry').click();
-  await row('account-plan').waitFor();
-  services.fail('GET /account/a1/members', null);
-  await app.current('settings').getByRole('button', { name: 'Try again' }).click();
+  await row('account-plan').getByRole('button').first().click();
+  expect(await row('account-plan').textContent()).not.toContain('/ 5');
+  await row('account-plan').getByRole('button', { name: 'View payment history' }).click();
+  for (const call of ['GET /account/a1/members', 'GET /user/payment-history']) services.fail(call, null);
+  await app.main.locator('.payment-history').getByRole('button', { name: 'Try again' }).click();
+  await app.main.locator('#payment-0').waitFor();
   await row('account-member-0').waitFor();
+  expect(await row('account-plan').textContent()).toContain('1 / 5');
 });
 
 test('a language is chosen by keyboard, comes then and not earlier, and the whole app follows', async () => {

@@ -24,10 +24,10 @@ export function useAccountData() {
   const subscription = computed(() => normalizePlanType(user.subscription));
   const subscriptionStatus = ref<'loading' | 'ready' | 'error'>('loading');
   const relayQuota = ref<RelayQuota | null>(null);
-  /** None until they could be loaded, which is not the same as nobody. */
+  // None until they could be loaded, which is not the same as nobody and nothing.
   const accountMembers = ref<AccountMember[]>();
   const sharedAccounts = ref<UserAccount[]>();
-  const payments = ref<Payment[]>([]);
+  const payments = ref<Payment[]>();
   const token = () => auth.token ?? '';
 
   async function load<Answer>(what: string, fetchIt: () => Promise<Answer>, take: (answer: Answer) => void) {
