@@ -51,10 +51,11 @@ async function authorize(browser: SignInBrowser, query: Record<string, string>, 
     });
   return { ...answer, redeem } as { code?: string; error?: string; redeem: typeof redeem };
 }
-const signIn = async (browser = new SignInBrowser(), fields?: Record<string, string>) =>
+type Tokens = Record<'access_token' | 'refresh_token' | 'id_token', string>;
+const signIn = async (browser = new SignInBrowser(), fields?: Record<string, string>): Promise<Tokens> =>
   (await (await authorize(browser, { prompt: 'login' }, fields)).redeem()).body;
 
-test('tokens verify, refresh tokens rotate, revocation and logout end the session', async () => {
+test('tokens verify, and refresh tokens rotate', async () => {
   const first = await signIn();
   const keys = createRemoteJWKSet(new URL(endpoint('certs')));
   const { payload } = await jwtVerify(first.access_token, keys, { issuer: identity.issuer });
@@ -76,15 +77,22 @@ test('tokens verify, refresh tokens rotate, revocation and logout end the sessio
   const second = (await refresh(first.refresh_token)).body;
   expect(second.refresh_token).not.toBe(first.refresh_token);
   expect(await refresh(first.refresh_token)).toMatchObject({ status: 400, body: { error: 'invalid_grant' } });
-
-  const third = await signIn();
-  expect((await post('revoke', { token: third.refresh_token, token_type_hint: 'refresh_token' })).status).toBe(200);
-  expect((await refresh(third.refresh_token)).status).toBe(400);
-
-  const fourth = await signIn();
-  expect((await post('logout', { id_token_hint: fourth.id_token })).status).toBe(204);
-  expect((await refresh(fourth.refresh_token)).status).toBe(400);
 });
+
+test.each([
+  ['logout', 'id_token_hint', 'id_token', 200],
+  ['logout', 'refresh_token', 'refresh_token', 200],
+  ['revoke', 'token', 'refresh_token', 400],
+] as const)(
+  '%s with %s, the %s, ends that session; the other one of the user is answered %d',
+  async (name, field, token, others) => {
+    const other = await signIn();
+    const ended = await signIn();
+    expect((await post(name, { [field]: ended[token] })).status).toBeLessThan(300);
+    expect((await refresh(ended.refresh_token)).status).toBe(400);
+    expect((await refresh(other.refresh_token)).status).toBe(others);
+  },
+);
 
 test('the browser stays signed in for the relay, whose sign-in outlives the logout of the window', async () => {
   const browser = new SignInBrowser();

@@ -12,6 +12,11 @@ const REALM = '/realms/dormelo';
 const CLIENT_ID = 'dormelo-desktop';
 const SCOPE = 'openid offline_access';
 const SIGN_IN = '/sign-in/';
+const REVOKE = '/protocol/openid-connect/revoke';
+const LOGOUT = '/protocol/openid-connect/logout';
+
+type Form = Record<string, string | undefined>;
+type SignIn = { idToken: string; grantId: string; sessionUid: string; accountId?: string };
 
 export type IdentityProvider = Awaited<ReturnType<typeof startIdentityProvider>>;
 
@@ -23,8 +28,8 @@ export async function startIdentityProvider({ world = new World(), port = 0 } = 
   );
   const issuer = http.origin + REALM;
   const tokens = await createTokens(world, issuer);
-  /** The sign-ins that a logout can still end, by their ID tokens. */
-  const signIns = new Map<string, { grantId: string; sessionUid: string }>();
+  /** The sign-ins that a logout can still end, once for each of their ID tokens. */
+  let signIns: SignIn[] = [];
 
   // Without this, a page asking for consent follows every sign-in.
   const policy = interactionPolicy.base();
@@ -49,8 +54,7 @@ export async function startIdentityProvider({ world = new World(), port = 0 } = 
       authorization: '/protocol/openid-connect/auth',
       token: '/protocol/openid-connect/token',
       jwks: '/protocol/openid-connect/certs',
-      revocation: '/protocol/openid-connect/revoke',
-      end_session: '/protocol/openid-connect/logout',
+      end_session: LOGOUT,
       userinfo: '/protocol/openid-connect/userinfo',
     },
     pkce: { required: () => true },
@@ -83,7 +87,6 @@ export async function startIdentityProvider({ world = new World(), port = 0 } = 
     },
     features: {
       devInteractions: { enabled: false },
-      revocation: { enabled: true },
       rpInitiatedLogout: { enabled: true },
       resourceIndicators: {
         enabled: true,
@@ -103,23 +106,45 @@ export async function startIdentityProvider({ world = new World(), port = 0 } = 
     await next();
     const body = ctx.body as { refresh_token?: string; id_token?: string } | undefined;
     if (ctx.oidc?.route !== 'token' || !body?.refresh_token) return;
-    const { grantId, sessionUid } = ctx.oidc.entities.RefreshToken ?? {};
-    if (body.id_token && grantId && sessionUid) signIns.set(body.id_token, { grantId, sessionUid });
+    const { grantId, sessionUid, accountId } = ctx.oidc.entities.RefreshToken ?? {};
+    if (body.id_token && grantId && sessionUid) {
+      signIns.push({ idToken: body.id_token, grantId, sessionUid, accountId });
+    }
     ctx.body = { ...body, refresh_token: await tokens.wrap(body.refresh_token) };
   });
   const callback = provider.callback();
 
-  /** Ends the sign-in that the hint belongs to. The provider's own logout wants a cookie and a confirmation. */
-  async function logout(hint = ''): Promise<number> {
+  async function endSignIn({ grantId, sessionUid }: SignIn): Promise<void> {
+    signIns = signIns.filter((other) => other.grantId !== grantId);
+    await (await provider.Session.findByUid(sessionUid))?.destroy();
+    await provider.RefreshToken.revokeByGrantId(grantId);
+  }
+
+  /**
+   * Ends the sign-in that the refresh token or the hint belongs to. The provider's own logout wants a cookie and a
+   * confirmation.
+   */
+  async function logout({ refresh_token: refreshToken, id_token_hint: hint = '' }: Form): Promise<number> {
+    if (refreshToken) {
+      const token = await provider.RefreshToken.find(refreshToken);
+      const ended = signIns.find(({ grantId }) => grantId === token?.grantId);
+      if (!ended) return 400;
+      await endSignIn(ended);
+      return 204;
+    }
     const expired = { currentDate: new Date(0) }; // an old hint is as good as a new one
     const valid = await jwtVerify(hint, tokens.publicKey, { issuer, ...expired }).catch(() => undefined);
     if (!valid) return 400;
-    const ended = signIns.get(hint);
-    if (!ended) return 204;
-    for (const [idToken, { grantId }] of signIns) if (grantId === ended.grantId) signIns.delete(idToken);
-    await (await provider.Session.findByUid(ended.sessionUid))?.destroy();
-    await provider.RefreshToken.revokeByGrantId(ended.grantId);
+    const ended = signIns.findLast(({ idToken }) => idToken === hint); // those of one second are alike
+    if (ended) await endSignIn(ended);
     return 204;
+  }
+
+  /** Ends all sign-ins of the token's user, as many versions of the real provider do. */
+  async function revoke({ token = '' }: Form): Promise<number> {
+    const { accountId } = (await provider.RefreshToken.find(token)) ?? {};
+    for (const signIn of signIns) if (signIn.accountId === accountId) await endSignIn(signIn);
+    return 200;
   }
 
   /** Shows the sign-in page, or ends the sign-in as the form or the switch says. */
@@ -148,12 +173,11 @@ export async function startIdentityProvider({ world = new World(), port = 0 } = 
   async function answer(call: HttpCall): Promise<void> {
     const { path, request, response } = call;
     if (path.startsWith(SIGN_IN)) return signIn(call);
-    const form = { ...(call.body as Record<string, string | undefined>) };
-    if (call.method === 'POST' && path.endsWith('/logout')) {
-      return void response.writeHead(await logout(form.id_token_hint)).end();
-    }
+    const form: Form = { ...(call.body as Form) };
     if (form.refresh_token) form.refresh_token = await tokens.unwrap(form.refresh_token);
     if (form.token) form.token = await tokens.unwrap(form.token);
+    const end = call.method === 'POST' && { [LOGOUT]: logout, [REVOKE]: revoke }[path];
+    if (end) return void response.writeHead(await end(form)).end();
     Object.assign(request, { originalUrl: request.url, url: request.url?.slice(REALM.length), body: form });
     await callback(request, response);
   }
@@ -166,7 +190,6 @@ export async function startIdentityProvider({ world = new World(), port = 0 } = 
     get calls(): string[] {
       return world.log.filter(({ service }) => service === 'identity').map(({ name }) => name);
     },
-    liveSessions: () => new Set([...signIns.values()].map(({ grantId }) => grantId)).size,
     close: http.close,
   };
 }

@@ -24,7 +24,6 @@ const endpoint = (name: string, issuer = defaultIssuer) => `${issuer}/protocol/o
 export const oidcEndpoints = {
   authorization: endpoint('auth'),
   token: endpoint('token'),
-  revocation: endpoint('revoke'),
   endSession: endpoint('logout'),
 };
 
@@ -175,25 +174,22 @@ export const exchangeAuthorizationCode = (answer: { code: string; verifier: stri
 export const refreshTokens = (refreshToken: string) =>
   requestTokens({ grant_type: 'refresh_token', client_id: CLIENT_ID, refresh_token: refreshToken }, 60_000);
 
-export async function revokeRefreshToken(token?: string | null): Promise<void> {
-  if (!token) return;
-  const form = new URLSearchParams({ client_id: CLIENT_ID, token, token_type_hint: 'refresh_token' });
-  try {
-    await httpClient.post(oidcEndpoints.revocation, form);
-  } catch (error) {
-    console.debug('Could not revoke the refresh token:', describeFailure(error));
-  }
-}
-
-export async function endIdentitySession(idToken?: string | null): Promise<void> {
-  if (!idToken) return;
+/**
+ * Ends the session of the refresh token, or that of the ID token in the browser alone. The token is not revoked, since
+ * many providers then end all of the user's sessions, and with them the cameras of other computers.
+ */
+export async function endIdentitySession(refreshToken?: string | null, idToken?: string | null): Promise<void> {
+  if (!refreshToken && !idToken) return;
+  const proof: Record<string, string> = refreshToken
+    ? { refresh_token: refreshToken }
+    : { id_token_hint: idToken ?? '' };
   try {
     // This endpoint is made for browsers that go there: it allows no other origin, and its answer can't be read.
     await fetch(oidcEndpoints.endSession, {
       method: 'POST',
       mode: 'no-cors',
       credentials: 'omit',
-      body: new URLSearchParams({ client_id: CLIENT_ID, id_token_hint: idToken }),
+      body: new URLSearchParams({ client_id: CLIENT_ID, ...proof }),
       signal: AbortSignal.timeout(15_000),
     });
   } catch (error) {

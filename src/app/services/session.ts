@@ -22,14 +22,21 @@ const VERIFICATION_CODES = new Set([
 interface RequestFailure {
   code?: string;
   status?: number;
-  response?: { status?: number };
 }
+
+/** Codes that say nothing about the session. */
+const OUTAGE_CODES = new Set([
+  'token_request_failed', // no reason given, as by a gateway in between
+  'invalid_client', // the app itself is switched off, perhaps for minutes only
+  'unauthorized_client',
+]);
+const OAUTH_CODE = /^[a-z_]+$/;
 
 /** The identity provider no longer takes the refresh token; all else may pass. */
 export function isRefreshRefusal(error: unknown): boolean {
-  const { code, status, response } = (error ?? {}) as RequestFailure;
-  const answered = status ?? response?.status;
-  return code === 'invalid_grant' || answered === 400 || answered === 401;
+  const { code = '', status } = (error ?? {}) as RequestFailure;
+  if (code === 'invalid_grant') return true;
+  return (status === 400 || status === 401) && OAUTH_CODE.test(code) && !OUTAGE_CODES.has(code);
 }
 
 /** The token itself is bad, as against keys that cannot be had. */

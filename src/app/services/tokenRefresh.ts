@@ -9,8 +9,11 @@ const RETRY_SOON_MS = 2_000;
 const PATIENCE_MS = 15_000;
 
 interface Options {
-  /** Asks once for new tokens and keeps them. False when nobody is signed in; fails when a later try may succeed. */
-  renew(): Promise<boolean>;
+  /**
+   * Asks for new tokens and keeps them. False when nobody is signed in; fails when a later try may succeed. Once the
+   * given test turns false, whatever comes belongs to a session that is over.
+   */
+  renew(isCurrent: () => boolean): Promise<boolean>;
   onFailure(error: unknown): void;
 }
 
@@ -41,7 +44,12 @@ export class TokenRefresh {
     await this.#start();
   }
 
-  /** Forgets the session. Late answers to its requests are the business of `renew`. */
+  /** Settles when no request runs. */
+  async ended(): Promise<void> {
+    await this.#request;
+  }
+
+  /** Forgets the session, and with it the request that runs. */
   reset(): void {
     clearTimeout(this.#retry);
     this.#request = undefined;
@@ -56,14 +64,14 @@ export class TokenRefresh {
   #start(): Promise<boolean> {
     clearTimeout(this.#retry);
     this.#startedAt = performance.now();
-    const request = this.#renew(() => request === this.#request);
+    const request: Promise<boolean> = Promise.resolve().then(() => this.#renew(() => request === this.#request));
     this.#request = request;
     return request;
   }
 
   async #renew(isCurrent: () => boolean): Promise<boolean> {
     try {
-      const renewed = await this.#options.renew();
+      const renewed = await this.#options.renew(isCurrent);
       if (isCurrent()) this.reset();
       return renewed;
     } catch (error) {

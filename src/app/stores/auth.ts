@@ -13,7 +13,6 @@ import {
   forgetBrowserOpened,
   OAuthError,
   refreshTokens,
-  revokeRefreshToken,
   type SignInOptions,
   type TokenResponse,
   tokenAuthorizedParty,
@@ -41,6 +40,8 @@ import { setReplayTokenProvider } from '../telemetry/replay';
 
 /** How long a start waits for the identity provider before it goes on with what is known. */
 const START_PATIENCE_MS = 3_000;
+/** Between a refusal and the next try. */
+const REFUSAL_RETRY_MS = 5_000;
 /** A token with less left than this may end on the way to the server. */
 const LEAST_LEFT_MS = 10_000;
 
@@ -49,8 +50,21 @@ const storeToken = (key: TokenKey, value: string) => secureStoragePlugin.set({ k
 /** The answer of a request that a sign-out has overtaken. */
 const signedOutMeanwhile = () => new OAuthError('signed_out', 'The user signed out meanwhile');
 
+/** Providers refuse a live session now and then, so only a second refusal in a row counts. */
+async function askForTokens(refreshToken: string, isCurrent: () => boolean): Promise<TokenResponse> {
+  try {
+    return await refreshTokens(refreshToken);
+  } catch (error) {
+    if (!isRefreshRefusal(error)) throw error;
+    console.log('Token refresh refused, asking again:', describeFailure(error));
+    await new Promise((resolve) => setTimeout(resolve, REFUSAL_RETRY_MS));
+    if (!isCurrent()) throw error;
+    return refreshTokens(refreshToken);
+  }
+}
+
 const refresh = new TokenRefresh({
-  renew: () => useAuthStore()._renewTokens(),
+  renew: (isCurrent) => useAuthStore()._renewTokens(isCurrent),
   onFailure(error) {
     useAuthStore().refreshPending = true;
     console.warn('Token refresh failed (transient), keeping the session:', describeFailure(error));
@@ -152,10 +166,12 @@ export const useAuthStore = defineStore('auth', {
         const { returnTo, ...answer } = await checkAuthCallback(url);
         const tokens = await exchangeAuthorizationCode(answer);
         if (!isCurrent()) throw signedOutMeanwhile();
+        refresh.reset(); // a late renewal of the session before must neither replace nor end this one
         await this.setSession(tokens, { useBiometricCredential: false });
         return { returnTo };
       } catch (error) {
         console.log('Sign-in failed:', describeFailure(error));
+        if (this.refreshPending) void this.refreshTheToken(); // the session before goes on
         throw error;
       } finally {
         this.isCompletingSignIn = false;
@@ -169,10 +185,12 @@ export const useAuthStore = defineStore('auth', {
     },
 
     /** Takes new tokens over, once the access token has proved good. */
-    async setSession(tokens: TokenResponse, { useBiometricCredential = true } = {}): Promise<boolean> {
+    async setSession(
+      tokens: TokenResponse,
+      { useBiometricCredential = true, isCurrent = followSession() } = {},
+    ): Promise<boolean> {
       const { access_token, refresh_token, id_token } = tokens;
       if (!access_token) throw new Error('No access token in the token response');
-      let isCurrent = followSession();
       const user = await this._claimsOf(access_token);
       if (!isCurrent()) throw signedOutMeanwhile();
       if (this.user && this.user.sub !== user.sub) {
@@ -244,26 +262,27 @@ export const useAuthStore = defineStore('auth', {
       refresh.reset();
     },
 
-    async _renewTokens(): Promise<boolean> {
-      const isCurrent = followSession();
+    /** Settles when no renewal runs. */
+    renewalEnded: (): Promise<void> => refresh.ended(),
+
+    async _renewTokens(isCurrent: () => boolean): Promise<boolean> {
       const refreshToken = this.refreshToken ?? (await readStoredToken('refreshToken'));
       if (!isCurrent()) return false;
       if (refreshToken === undefined) throw new Error('The refresh token could not be read');
-      if (refreshToken === null) {
-        console.log('Refresh token not found in secure storage. Please log in again.');
-        void this.logout();
-        return false;
-      }
       try {
-        const tokens = await refreshTokens(refreshToken);
+        if (refreshToken === null) {
+          throw new OAuthError('invalid_grant', 'Refresh token not found in secure storage. Please log in again.');
+        }
+        const tokens = await askForTokens(refreshToken, isCurrent);
         if (!isCurrent()) return false;
         // Before anything else, since the one that was sent may be used up.
         if (tokens.refresh_token) await this._keepRefreshToken(tokens.refresh_token);
         if (!isCurrent()) return false;
-        return await this.setSession(tokens);
+        return await this.setSession(tokens, { isCurrent });
       } catch (error) {
         if (!isCurrent()) return false;
-        if (!isRefreshRefusal(error)) throw error;
+        // A sign-out would also end the sign-in that is being completed, and which replaces this session.
+        if (!isRefreshRefusal(error) || this.isCompletingSignIn) throw error;
         console.log('Token refresh refused, signing out:', describeFailure(error));
         void this.logout();
         return false;
@@ -273,10 +292,7 @@ export const useAuthStore = defineStore('auth', {
     async endKeycloakSession(): Promise<void> {
       const { idToken, refreshToken } = this; // the stored ones may be gone by now
       const keepsCredential = await biometricAuth.hasSavedCredentials();
-      await Promise.allSettled([
-        endIdentitySession(idToken),
-        keepsCredential ? undefined : revokeRefreshToken(refreshToken),
-      ]);
+      await endIdentitySession(keepsCredential ? null : refreshToken, idToken);
     },
 
     logout: (): Promise<void> => logoutOnce(),
