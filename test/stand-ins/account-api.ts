@@ -18,7 +18,7 @@ export function answerRequests(client: AxiosInstance, respond: Respond): string[
     const name = `${request.method?.toUpperCase()} ${pathname}${search}`;
     seen.push(name);
     const answer = await respond(name, request);
-    if (!answer) throw new AxiosError('Network Error', AxiosError.ERR_NETWORK, request);
+    if (!answer) throw new AxiosError('Network Error', AxiosError.ERR_NETWORK, request, {});
     const { status = 200, data = {}, headers = {} } = answer;
     const response = { status, statusText: '', data, headers, config: request };
     if (request.validateStatus?.(status) ?? true) return response;

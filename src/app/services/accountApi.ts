@@ -1,7 +1,7 @@
 import type { AxiosRequestConfig } from 'axios';
 import { objectsOf } from '../../shared/plain-object';
 import { apiBase } from '../config';
-import { httpClient, UPLOAD_TIMEOUT_MS } from './httpClient';
+import { httpClient, isUnanswered } from './httpClient';
 import { followSession } from './sessionGeneration';
 
 /** A record of the server, of which this app reads only some fields. */
@@ -55,6 +55,9 @@ export interface AccountSettings {
 export const apiPath = (strings: TemplateStringsArray, ...parts: string[]): string =>
   String.raw({ raw: strings }, ...parts.map(encodeURIComponent));
 
+/** The last deletion of the account, while nobody knows whether it was done. */
+let unclearDeletion: object | undefined;
+
 /** One request to the account API on the user's behalf; settles with the answer's body, in a list without odd entries. */
 export async function callApi<Answer = unknown>(
   method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE',
@@ -62,7 +65,9 @@ export async function callApi<Answer = unknown>(
   { token, ...options }: AxiosRequestConfig & { token: string },
 ): Promise<Answer> {
   const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json', ...options.headers };
+  const unclear = unclearDeletion;
   const { data } = await httpClient.request<Answer>({ ...options, method, url: apiBase + path, headers });
+  if (unclear === unclearDeletion) unclearDeletion = undefined; // who gets an answer has an account
   return Array.isArray(data) ? (objectsOf(data) as Answer) : data;
 }
 
@@ -88,9 +93,13 @@ export function deleteUserAccount(token: string): Promise<unknown> {
   deletion = { answer, isCurrent: followSession() };
   return answer.catch((error) => {
     deletion = undefined;
+    if (isUnanswered(error)) unclearDeletion = {};
     throw error;
   });
 }
+
+/** Whether the deletion got no answer, and neither did anything since. */
+export const isDeletionUnclear = (): boolean => unclearDeletion !== undefined;
 
 /** The answer to the deletion of this session's account, from the moment it was asked for. */
 export const accountDeletion = () => (deletion?.isCurrent() ? deletion.answer : undefined);
@@ -106,13 +115,12 @@ export const sendBugReport = (token: string, form: FormData) =>
     token,
     data: form,
     headers: { 'Content-Type': 'multipart/form-data' },
-    timeout: UPLOAD_TIMEOUT_MS,
   });
 
 export const fetchUserProfile = (token: string) => callApi<UserProfile>('GET', '/user/profile', { token });
 
 export const saveUserProfile = (token: string, profile: UserProfile) =>
-  callApi('POST', '/user/profile', { token, data: profile, timeout: UPLOAD_TIMEOUT_MS });
+  callApi('POST', '/user/profile', { token, data: profile });
 
 export const fetchAccountSettings = ({ token, accountId }: { token: string; accountId: string }) =>
   callApi<AccountSettings>('GET', apiPath`/account/${accountId}/settings`, { token });

@@ -90,6 +90,7 @@ test('creates and deletes cameras', async () => {
   });
   expect(store.cameras).toEqual({ attic: created });
 
+  answers['DELETE /account/a%2F1/camera/attic'] = { status: 403 };
   await store.deleteCamera({ token, account: 'a/1', cameraId: 'attic' });
   expect(store.error).toBeInstanceOf(Error);
   answers['DELETE /account/a%2F1/camera/attic'] = {};
@@ -99,6 +100,19 @@ test('creates and deletes cameras', async () => {
   answers = {};
   await expect(store.createCamera(camera)).rejects.toThrow('Network Error');
   expect(store).toMatchObject({ error: expect.any(Error), isLoading: false });
+});
+
+test.each([
+  ['without an answer', undefined, []],
+  ['with a refusal', { status: 403 }, ['nursery']],
+])('a deletion %s leaves what the service then has', async (_, answer, left) => {
+  const store = useCamerasStore();
+  await store.fetchCameras({ token });
+  answers = { 'GET /user/cameras': { data: [] }, 'DELETE /account/a1/camera/nursery': answer };
+  await store.deleteCamera({ token, account: 'a1', cameraId: 'nursery' });
+  expect(store.error).toBeInstanceOf(Error);
+  await new Promise(setImmediate);
+  expect(Object.keys(store.cameras)).toEqual(left);
 });
 
 test('changes and deletes Wi-Fi cameras; one that is gone already counts as deleted', async () => {

@@ -83,6 +83,15 @@ test('a refused choice goes back to what the server has', async () => {
   expect([errors, shown()]).toEqual([1, ['cry', true]]);
 });
 
+test('after a choice without an answer the settings are loaded anew, as it may have been saved', async () => {
+  await load([{ camera: 'c1', cry: 'critical', noise: 'off' }]);
+  const saved = alerts.toggleAlarm('c1', false);
+  await (await next()).answer();
+  await saved;
+  await (await next()).answer({ data: [{ camera: 'c1', cry: 'normal', noise: 'off' }] });
+  expect([errors, shown()]).toEqual([1, ['cry', false]]);
+});
+
 test('a saved choice stays, also when the answer does not repeat it', async () => {
   await load([{ camera: 'c1', cry: 'normal', noise: 'off' }]);
   const saved = alerts.setSoundMode('c1', 'any');
