@@ -1,3 +1,4 @@
+import { isRecent } from '../util/timers';
 import { biometricPlugin } from './biometricPlugin';
 import { preferences } from './preferences';
 import { privacySplash } from './privacySplash';
@@ -59,7 +60,7 @@ export const biometricAuth = {
   },
   isAppLocked: (): boolean => flags.appLocked,
 
-  wasPromptRecent: (spanMs = PROMPT_RECENT_MS): boolean => Date.now() - flags.lastPromptAt < spanMs,
+  wasPromptRecent: (spanMs = PROMPT_RECENT_MS): boolean => isRecent(flags.lastPromptAt, spanMs),
   isPromptActive: (): boolean => flags.promptActive,
   resetState(): void {
     flags = initialFlags();

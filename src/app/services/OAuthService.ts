@@ -9,6 +9,7 @@ import { getDesktopBridge } from '../platform/bridge';
 import { browserPlugin } from '../platform/browserPlugin';
 import { platformCore } from '../platform/platformCore';
 import { randomBase64Url, toBase64Url } from '../util/base64url';
+import { isRecent } from '../util/timers';
 import { describeFailure, httpClient } from './httpClient';
 import {
   clearPendingSignIn,
@@ -238,8 +239,7 @@ export function forgetBrowserOpened(): void {
   browserOpenedAt = 0;
 }
 
-export const browserOpenedRecently = (now = Date.now()): boolean =>
-  browserOpenedAt > 0 && now - browserOpenedAt <= SIGN_IN_MAX_AGE_MS;
+export const browserOpenedRecently = (now = Date.now()): boolean => isRecent(browserOpenedAt, SIGN_IN_MAX_AGE_MS, now);
 
 const onClosed = new Set<() => void>();
 let watching = false;

@@ -1,4 +1,5 @@
 import type { Socket } from 'socket.io-client';
+import { redactText } from '../../shared/redact';
 import { FULL_APP_VERSION } from '../config';
 import { platformCore } from '../platform/platformCore';
 import { pushTelemetryMeasurement, pushThrottledEvent } from '../telemetry';
@@ -46,7 +47,7 @@ export function instrumentSocket(
   const onError = (error: Error & { type?: string }) => {
     failedAt ??= Date.now();
     const reason = error?.message || error?.type || 'unknown';
-    report('socket_connect_error', { reason: reason.slice(0, MAX_REASON_LENGTH) });
+    report('socket_connect_error', { reason: redactText(reason).slice(0, MAX_REASON_LENGTH) });
   };
   const onAttempt = (attempt: number) => {
     report('socket_reconnect_attempt', { attempt: attemptRange(attempt) });

@@ -90,6 +90,10 @@ test('fetches at most once a minute, unless forced or told of another version', 
   expect(requests).toHaveLength(5);
   expect(authorizations).toEqual(['Bearer token', null, null, null, null]);
   expect(store).toMatchObject({ configVersion: 3, fetchedAt: start });
+
+  vi.setSystemTime(start - 60_000); // the clock was set back
+  await store.fetch();
+  expect(requests).toHaveLength(6);
 });
 
 test('a required update survives a restart of the same version, until the service lifts it', async () => {

@@ -42,6 +42,12 @@ test('asks at most every ten minutes, unless forced or while something must be a
   await store.check('token');
   expect(requests).toHaveLength(3);
   expect(store.gateOpen).toBe(true);
+
+  status = { data: { documents, required: [] } };
+  await store.check('token');
+  vi.setSystemTime(Date.now() - 3_600_000); // by its owner or the network
+  await store.check('token');
+  expect(requests).toHaveLength(5);
 });
 
 test('a failed check changes nothing and holds the next one back by nothing', async () => {

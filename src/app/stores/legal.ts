@@ -3,6 +3,7 @@ import { defineStore } from 'pinia';
 import { describeFailure } from '../services/httpClient';
 import { fetchLegalStatus, type LegalRecord, postLegalAcceptance } from '../services/legalApi';
 import { followSession } from '../services/sessionGeneration';
+import { isRecent } from '../util/timers';
 
 /** The least time between two checks that nobody forces, while nothing waits to be accepted. */
 export const LEGAL_CHECK_INTERVAL_MS = 600_000;
@@ -51,7 +52,7 @@ export const useLegalStore = defineStore('legal', {
     check(token: string | null | undefined, { force = false } = {}): Promise<void> | undefined {
       if (!token) return undefined;
       if (running?.token === token) return running.check;
-      if (!force && !this.gateOpen && Date.now() - this.lastCheck < LEGAL_CHECK_INTERVAL_MS) return undefined;
+      if (!force && !this.gateOpen && isRecent(this.lastCheck, LEGAL_CHECK_INTERVAL_MS)) return undefined;
       const mine = { token, check: this._check(token) };
       running = mine;
       void mine.check.then(() => {

@@ -101,6 +101,9 @@ test('checks come one at a time and not too often', async () => {
   expect(requests).toHaveLength(2);
   await store.noteFailure(new AxiosError('Network Error'));
   expect(requests).toHaveLength(3);
+  vi.setSystemTime(start - HOUR); // the clock was set back
+  await store.check();
+  expect(requests).toHaveLength(4);
 });
 
 test('news that come while a check is under way are not lost', async () => {

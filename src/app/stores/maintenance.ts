@@ -4,6 +4,7 @@ import { delayAfter } from '../../shared/delay';
 import { isPlainObject } from '../../shared/plain-object';
 import { apiBase } from '../config';
 import { addDismissed, joinDismissed, readSaved, writeSaved } from '../services/savedState';
+import { isRecent } from '../util/timers';
 import { parseWholeNumber as parseBannerVersion } from '../util/wholeNumber';
 
 export { parseBannerVersion };
@@ -137,7 +138,7 @@ export const useMaintenanceStore = defineStore('maintenance', {
     /** Answers whether a banner's version has arrived. Never fails. */
     check({ version = null as number | null, force = false } = {}): Promise<boolean> {
       if (flight) return flight;
-      const early = Date.now() - lastCheckAt < MAINTENANCE_CHECK_THROTTLE_MS;
+      const early = isRecent(lastCheckAt, MAINTENANCE_CHECK_THROTTLE_MS);
       if (!force && version === null && early) return Promise.resolve(false);
       lastCheckAt = Date.now();
       flight = this._fetch(version).finally(() => {

@@ -3,6 +3,7 @@ import { watch } from 'vue';
 import { TELEMETRY_COLLECTOR_URL } from '../config';
 import { preferences } from '../platform/preferences';
 import { afterFirstPage } from '../startMoments';
+import { isRecent } from '../util/timers';
 import { createTelemetryGate, type GateOptions } from './gate';
 import { describeElement, maskPath } from './masking';
 
@@ -126,7 +127,7 @@ export function createTelemetry(options: TelemetryOptions = {}) {
     { key = name, intervalMs = THROTTLE_MS, now = Date.now() }: ThrottleOptions = {},
   ): boolean {
     const last = throttled.get(key);
-    if (last && now >= last.sentAt && now - last.sentAt < intervalMs) {
+    if (last && isRecent(last.sentAt, intervalMs, now)) {
       last.suppressed += 1;
       return false;
     }

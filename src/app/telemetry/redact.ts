@@ -1,3 +1,5 @@
+import { redactFields } from '../../shared/redact';
+
 /** Parameters whose values are secrets, wherever an address turns up in an item. */
 export const REDACTED_QUERY_KEYS = new Set([
   'signed',
@@ -12,12 +14,13 @@ export const REDACTED_QUERY_KEYS = new Set([
   'key',
   'password',
   'secret',
+  'email',
 ]);
 
 const MAX_DEPTH = 20;
 const QUERY_PARAMETER = /([?&])([\w-]+)=([^&#\s"']*)/g;
 // The look-behind also keeps the search linear on long runs of text.
-const EMAIL = /(?<![\w.%+-])[\w.%+-]+@(?:[a-z\d-]+\.)+[a-z]{2,}/gi;
+const EMAIL = /(?<![\w.%+-])[\w.%+-]+(?:@|%40)(?:[a-z\d-]+\.)+[a-z]{2,}/gi;
 
 /** Replaces until nothing matches any more, since a replacement can free the start of the next match. */
 export function replaceAllMatches(text: string, pattern: RegExp, replacement: string): string {
@@ -29,7 +32,7 @@ export function replaceAllMatches(text: string, pattern: RegExp, replacement: st
 }
 
 export const replaceEmails = (text: string, replacement: string): string =>
-  text.includes('@') ? replaceAllMatches(text, EMAIL, replacement) : text;
+  /@|%40/.test(text) ? replaceAllMatches(text, EMAIL, replacement) : text;
 
 function redactText(text: string): string {
   const withoutSecrets = text.includes('=')
@@ -53,10 +56,19 @@ function redactValue(value: unknown, depth: number): unknown {
   return Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, redactValue(entry, depth + 1)]));
 }
 
+type ErrorItem = { type?: string; payload?: { value?: unknown; context?: unknown } };
+
+/** The text of an error can hold whatever the app works with, such as a camera's address with its password. */
+function redactError(item: ErrorItem): ErrorItem {
+  if (item?.type !== 'exception') return item;
+  const { value, context } = item.payload ?? {};
+  return { ...item, payload: { ...item.payload, value: redactFields(value), context: redactFields(context) } };
+}
+
 /** A copy without secrets and e-mail addresses; null when it can't be made, so that nothing leaves as it was. */
 export function redactTelemetry<Item>(item: Item): Item | null {
   try {
-    return redactValue(item, 0) as Item;
+    return redactError(redactValue(item, 0) as ErrorItem) as Item;
   } catch {
     return null;
   }

@@ -15,6 +15,9 @@ export const systemTimers: Timers = {
   clearInterval: (timer) => clearInterval(timer),
 };
 
+/** Whether it was less than that long ago. What seems to lie ahead dates from before the clock was set back. */
+export const isRecent = (time: number, ms: number, now = Date.now()): boolean => now >= time && now - time < ms;
+
 /** Settles with the promise, or with `otherwise` when that takes too long. */
 export function settleWithin<Value, Other>(
   promise: Promise<Value>,
