@@ -47,6 +47,8 @@ const app = createApp(App, {
   touch: { tapHold: true },
 });
 app.use(createPinia()).use(windowI18n);
+// Each refresh token counts once, so a session whose new tokens come too late would be over.
+streamSessions.onAppExit(() => useAuthStore().renewalEnded());
 watchTelemetryInputs({ appConfigStore: useAppConfigStore(), authStore: useAuthStore() });
 
 await attempt('Language init failed:', initAppLanguage);

@@ -136,8 +136,19 @@ test('the end of the page and the quit end every stream once; a download or a hi
   await vi.advanceTimersByTimeAsync(0);
   expect(calls.splice(1)).toEqual(['answered']);
   quit(); // nothing is on its way
+  await vi.advanceTimersByTimeAsync(0);
   expect(calls.splice(1)).toEqual(['hook after app_exit', 'answered']);
   removeHook();
+
+  let end = () => {};
+  const removeSlowHook = tracker.onAppExit(() => new Promise<void>((resolve) => (end = resolve)));
+  quit();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(calls.splice(1)).toEqual([]);
+  end();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(calls.splice(1)).toEqual(['answered']);
+  removeSlowHook();
   page.dispatchEvent(new Event('pagehide'));
   expect([reasons(), stored()]).toEqual([['app_exit'], []]);
 
