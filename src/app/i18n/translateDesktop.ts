@@ -20,3 +20,9 @@ export const translateDesktop: Translate = (key, params) => {
   void dictionaries.value;
   return translator.translate(locale.value, key, params);
 };
+
+/** The same for a text that is not drawn again: waits for the dictionary. */
+export async function translateDesktopOnce(key: string): Promise<string> {
+  await translator.load(locale.value);
+  return translateDesktop(key);
+}
