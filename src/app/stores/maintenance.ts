@@ -9,6 +9,8 @@ import { parseWholeNumber as parseBannerVersion } from '../util/wholeNumber';
 
 export { parseBannerVersion };
 
+/** How often a window that shows asks without any occasion. */
+export const MAINTENANCE_POLL_MS = 600_000;
 export const MAINTENANCE_CHECK_THROTTLE_MS = 5_000;
 /** How long one successful check proves that the service can be reached. */
 export const MAINTENANCE_CONFIRM_MS = 900_000;
