@@ -1,8 +1,11 @@
 export const PASSWORD_MIN_LENGTH = 12;
 
 /** One "@" with something before it, and a domain of two labels or more. */
-export const isValidEmail = (value: unknown): boolean =>
-  typeof value === 'string' && /^[^\s@]+@[^\s@.]+(?:\.[^\s@.]+)+$/.test(value);
+const EMAIL = /^[^\s@]+@[^\s@.]+(?:\.[^\s@.]+)+$/;
+/** For fields, as browsers also accept a domain without a dot, where no mail arrives. */
+export const EMAIL_PATTERN = EMAIL.source;
+
+export const isValidEmail = (value: unknown): boolean => typeof value === 'string' && EMAIL.test(value);
 
 /** For people and cameras: a letter of any script, and digits for at most half of the name. */
 export function isValidName(value: unknown): boolean {
