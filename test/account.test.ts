@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import type { Services } from '../dev/services';
-import { type AppWindow, startAppWindow } from './support/app-window';
+import { REFRESH, REFUSED, type Services } from '../dev/services';
+import { type AppWindow, SIGN_IN_PAGE, startAppWindow } from './support/app-window';
 
 let app: AppWindow;
 let services: Services;
@@ -123,6 +123,9 @@ test('registration knows addresses that are taken or wait for their mail', async
   await open('/register', 'register');
   const email = app.current('register').getByLabel('Email');
   const message = app.current('register').getByRole('alert');
+  await email.fill('ann@example');
+  await email.press('Tab');
+  await message.getByText('Please enter a valid email address.').waitFor();
   await email.fill('Ann@example.org');
   await message.getByText('An account with this email already exists.').waitFor();
   services.state.addUser({ email: 'new@example.org', firstName: 'New', lastName: 'Person' });
@@ -250,4 +253,58 @@ test.each(['is on another page', 'gets no answer'])('who %s learns of the deleti
   await app.main.unroute(address);
   await closeDialog();
   await app.current('login').waitFor({ state: 'attached' });
+});
+
+test('a deletion without an answer is told as such while the account is there, also when the session ends', async () => {
+  await app.signIn();
+  await deleteFromSettings();
+  await acknowledge();
+  services.fail(deletion.call, { end: 'closed' });
+  await press(deletion.button);
+  await closeDialog();
+  await dialog().getByText("Couldn't delete account").waitFor();
+  await closeDialog();
+
+  services.set({ signIn: 'form', failures: { 'GET /user/*': { status: 401 }, [REFRESH]: REFUSED } });
+  services.dropSockets({ mode: 'account' }); // whoever is back asks for the cameras
+  await app.current('login').waitFor({ state: 'attached', timeout: 15_000 });
+  expect(await dialog().count()).toBe(0);
+});
+
+/** Opens a page in a window that nobody has signed in to. */
+async function openSignedOut(path: string): Promise<void> {
+  await app.closeBrowser();
+  services.set({ signIn: { error: 'access_denied' } });
+  await app.startAnew();
+  await closeDialog();
+  services.set({ signIn: 'form' });
+  await app.main.evaluate((address) => history.replaceState(null, '', address), `#!${path}`);
+  await app.main.reload();
+}
+
+test('who is signed out signs in to delete an account, and its address shows in none of the window', async () => {
+  await openSignedOut('/delete-account');
+  await app.main.getByLabel('Email').fill('Ben@example.org');
+  await press('Request account deletion');
+  const browser = await app.computer.page(SIGN_IN_PAGE);
+  expect(await browser.getByLabel('Email').inputValue()).toBe('ben@example.org');
+  expect(app.main.url()).not.toContain('ben');
+  await browser.getByRole('button', { name: 'Sign in' }).click();
+  await acknowledge();
+  await press(deletion.button);
+  await closeDialog();
+  await app.main.getByText('Account deleted', { exact: true }).waitFor();
+  await app.main.locator('#main-navbar .back').click();
+  await app.current('login').waitFor({ state: 'attached' });
+});
+
+test('an invitation that was opened signed out leaves the sign-in page as it is', async () => {
+  const { inviteId, signed } = services.state.invite('a2', EMAIL);
+  await openSignedOut(`/invite/${inviteId}?signed=${signed}`);
+  await app.main.locator('#create-account-button').click();
+  await app.current('register').waitFor();
+  await app.main.goBack();
+  // The kit makes the page of the invitation anew, behind this one.
+  await expect.poll(() => app.calls(`GET /invite/${inviteId}`).length).toBe(2);
+  expect(await app.main.locator('.desktop-sidebar').count()).toBe(0);
 });

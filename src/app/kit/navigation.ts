@@ -27,7 +27,7 @@ type NavigateOptions = Parameters<Router.Router['navigate']>[1];
 
 const RETRY_MS = 50;
 
-let wish: ((router: Router.Router) => void) | undefined;
+let wish: ((router: Router.Router) => unknown) | undefined;
 let retry: ReturnType<typeof setTimeout> | undefined;
 
 /** Shows a page of the main view. */
@@ -40,6 +40,10 @@ export const navigateBackOr = (path: string): void =>
 
 /** Shows the page before this one; that of the cameras when a reload has left none. */
 export const navigateBack = (): void => navigateBackOr('/cameras');
+
+/** The kit's arrow does nothing on a page that has none before it, as after a reload or an account's deletion. */
+export const leaveOnlyPage = (): void =>
+  wishFor((router) => router.history.length === 1 && router.navigate('/', { clearPreviousHistory: true }));
 
 /** For a page that has done its work: goes back, or to the given path, unless the user has gone elsewhere meanwhile. */
 export const leavePage = (name: PageName, path?: string): void => {
@@ -55,7 +59,7 @@ export const forgetPreviousPages = (): void => wishFor((router) => router.clearP
  * The kit's router silently drops a navigation while a page transition runs or a redirect is pending, so the wish waits
  * until it is accepted; the latest wish wins.
  */
-function wishFor(change: (router: Router.Router) => void): void {
+function wishFor(change: (router: Router.Router) => unknown): void {
   wish = change;
   if (retry === undefined) f7ready(carryOut);
 }
