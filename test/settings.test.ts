@@ -71,6 +71,19 @@ test('plan, people and payments; all who could not be removed are back in the li
   await dialog().getByText('OK', { exact: true }).click();
   await row('shared-account-0').waitFor();
 
+  // The answer is lost, but the list then shows that it has worked: there is nothing to tell.
+  services.fail('DELETE /account/*', null);
+  await app.main.route('**/account/a2/user', async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  const reloaded = app.main.waitForResponse('**/user/accounts');
+  await row('shared-account-0').getByRole('button').first().click();
+  await row('shared-account-0').getByRole('button', { name: 'Leave family' }).click();
+  await dialog().getByText('OK', { exact: true }).click();
+  await reloaded;
+  await row('shared-account-0').waitFor({ state: 'detached' });
+
   await row('account-plan').getByRole('button').first().click();
   await row('account-plan').getByRole('button', { name: 'View payment history' }).click();
   await app.main.locator('.payment-history.modal-in #payment-0').waitFor();

@@ -22,7 +22,7 @@ export function answerRequests(client: AxiosInstance, respond: Respond): string[
     const { status = 200, data = {}, headers = {} } = answer;
     const response = { status, statusText: '', data, headers, config: request };
     if (request.validateStatus?.(status) ?? true) return response;
-    throw new AxiosError(`Request failed with status code ${status}`, undefined, request, undefined, response);
+    throw new AxiosError(`Request failed with status code ${status}`, undefined, request, {}, response);
   };
   return seen;
 }

@@ -29,9 +29,14 @@ export function installAppHeaders(instance: AxiosInstance = httpClient, base = a
   });
 }
 
-/** Whether a request was sent and never answered: what it asked for may have been done all the same. */
-export const isUnanswered = (error: unknown): boolean =>
-  isAxiosError(error) && !isCancel(error) && Boolean(error.request) && !error.response;
+/** With these a gateway says that the server behind it has not answered. */
+const GATEWAY_STATUSES = [502, 504];
+
+/** Whether a request was sent and the server never answered: what it asked for may have been done all the same. */
+export function isUnanswered(error: unknown): boolean {
+  if (!isAxiosError(error) || isCancel(error) || !error.request) return false;
+  return !error.response || GATEWAY_STATUSES.includes(error.response.status);
+}
 
 /** What the server says to people about a request that it has refused. */
 export function serverMessage(error: unknown): string | undefined {

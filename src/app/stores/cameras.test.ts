@@ -104,6 +104,7 @@ test('creates and deletes cameras', async () => {
 
 test.each([
   ['without an answer', undefined, []],
+  ["with a gateway's word that none came", { status: 504 }, []],
   ['with a refusal', { status: 403 }, ['nursery']],
 ])('a deletion %s leaves what the service then has', async (_, answer, left) => {
   const store = useCamerasStore();
