@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { Services } from '../dev/services';
-import { type AppWindow, LOGOUT, REVOKE, SIGN_IN_PAGE, startAppWindow } from './support/app-window';
+import { type AppWindow, LOGOUT, SIGN_IN_PAGE, startAppWindow } from './support/app-window';
 
 let app: AppWindow;
 let services: Services;
@@ -35,7 +35,7 @@ test('signed out, only the open pages show', async () => {
 test('two clicks sign out once, in time although the provider never answers', async () => {
   await app.signIn();
   services.set({ signIn: 'form' });
-  for (const name of [LOGOUT, REVOKE]) services.fail(name, { end: 'silent' });
+  services.fail(LOGOUT, { end: 'silent' });
   const start = Date.now();
   await app.main.locator('.desktop-sidebar-footer .button').dblclick();
   await app.main.getByRole('alertdialog', { name: 'Stop sharing?' }).getByText('OK', { exact: true }).click();
@@ -43,8 +43,26 @@ test('two clicks sign out once, in time although the provider never answers', as
   await app.current('login').waitFor({ timeout: 30_000 });
   expect(Date.now() - start).toBeLessThan(30_000);
   await app.computer.page(SIGN_IN_PAGE);
-  expect([await app.stored(), app.calls(LOGOUT).length, app.calls(REVOKE).length]).toEqual([[], 1, 1]);
+  expect([await app.stored(), app.calls(LOGOUT).length]).toEqual([[], 1]);
 }, 60_000);
+
+test("a sign-out ends this computer's session alone", async () => {
+  await app.signIn();
+  const other = await app.main.evaluate(() => dormeloDesktop?.secureStorage.get('refreshToken'));
+  await app.signIn(); // as on a second computer
+  services.set({ signIn: 'form' });
+  await app.main.locator('.desktop-sidebar-footer .button').click();
+  await app.current('login').waitFor();
+  const answer = await fetch(`${services.addresses.issuer}/protocol/openid-connect/token`, {
+    method: 'POST',
+    body: new URLSearchParams({
+      client_id: 'dormelo-desktop',
+      grant_type: 'refresh_token',
+      refresh_token: other?.value ?? '',
+    }),
+  });
+  expect([answer.status, app.calls(LOGOUT).length]).toEqual([200, 1]);
+});
 
 test('the first answer can already ask for an update', async () => {
   await app.signIn();
@@ -54,7 +72,7 @@ test('the first answer can already ask for an update', async () => {
   await app.main.getByTestId('update-required').waitFor();
 });
 
-test('the account socket joins again, however it was lost, unless this version is too old', async () => {
+test('the account socket joins again, however it was lost, with the cameras that came meanwhile', async () => {
   await app.signIn();
   const joined = (count: number) =>
     expect.poll(() => app.calls('account-member-joined'), { timeout: 10_000 }).toHaveLength(count);
@@ -66,12 +84,15 @@ test('the account socket joins again, however it was lost, unless this version i
   services.dropSockets({ mode: 'account' });
   const refusals = () => services.telemetry.filter(({ values }) => values.reason === 'busy');
   await expect.poll(refusals, { timeout: 10_000 }).toHaveLength(1);
+  services.state.cameras.set('attic', { id: 'attic', name: 'Attic', account: 'a1', preview: '' });
   services.set({ refuseSockets: null });
   await joined(3);
+  await app.main.locator('.camera-choice', { hasText: 'Attic' }).waitFor();
 
   services.sendSocketError('server-error', { mode: 'account' });
   await joined(4);
 
+  // Unless this version is too old.
   services.set({ refuseSockets: 'upgrade-required' });
   services.dropSockets({ mode: 'account' });
   await app.main.getByTestId('update-required').waitFor();

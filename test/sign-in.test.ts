@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { KEY_SET, REFRESH, REFUSED, type Services } from '../dev/services';
-import { type AppWindow, AUTHORIZE, LOGOUT, REVOKE, SIGN_IN_PAGE, startAppWindow } from './support/app-window';
+import { type AppWindow, AUTHORIZE, LOGOUT, SIGN_IN_PAGE, startAppWindow } from './support/app-window';
 
 let app: AppWindow;
 let services: Services;
@@ -82,6 +82,7 @@ test('an answer opens the window that was closed meanwhile', async () => {
 
 test.each([
   ['a refusal', { signIn: { error: 'access_denied', description: 'Not <b>today</b>' } }, 'Not <b>today</b>'],
+  ['a refusal without a word', { signIn: { error: 'access_denied' } }, 'The sign-in was not completed'],
   ["another app's token", { accessTokenClient: 'another-app' }, 'The access token could not be verified'],
   ['a lost line', { failures: { 'POST */token authorization_code': { end: 'closed' } } }, "Can't reach Dormelo"],
 ] as [string, Parameters<Services['set']>[0], string][])('%s ends the sign-in with a text', async (_, faults, text) => {
@@ -188,7 +189,7 @@ test('a refused refresh signs out once, the relay service too', async () => {
   await app.computer.page(SIGN_IN_PAGE);
   await expect.poll(app.stored).toEqual([]);
   await expect.poll(() => services.relay.status().signedIn).toBe(false);
-  expect([REFRESH, LOGOUT, REVOKE, AUTHORIZE].map((name) => app.calls(name).length)).toEqual([1, 1, 1, 2]);
+  expect([REFRESH, LOGOUT, AUTHORIZE].map((name) => app.calls(name).length)).toEqual([2, 1, 2]);
 });
 
 test('without the key set the stored claims count', async () => {

@@ -95,4 +95,3 @@ export async function startAppWindow(options?: ServicesOptions, computerOptions?
 export const SIGN_IN_PAGE = /\/realms\/dormelo\//;
 export const AUTHORIZE = 'GET /protocol/openid-connect/auth';
 export const LOGOUT = 'POST /protocol/openid-connect/logout';
-export const REVOKE = 'POST /protocol/openid-connect/revoke';

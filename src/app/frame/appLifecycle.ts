@@ -18,13 +18,20 @@ interface LifecycleInputs extends ReturnType<typeof createPageData> {
   /** Runs when the window is hidden. */
   handleUnload(): Promise<void>;
   showBannerAd(): Promise<void>;
+  go?: typeof navigate;
 }
 
 type PageEvent = CustomEvent<{ route?: { name?: PageName } }>;
 const nameOf = (event: Event): PageName | undefined => (event as PageEvent).detail?.route?.name;
 
 /** Ties the session to the pages that come and go, and to the window being shown and hidden. */
-export function useAppLifecycle({ initializeData, initialized, handleUnload, showBannerAd }: LifecycleInputs): void {
+export function useAppLifecycle({
+  initializeData,
+  initialized,
+  handleUnload,
+  showBannerAd,
+  go = navigate,
+}: LifecycleInputs): void {
   const auth = useAuthStore();
   const user = useUserActionStore();
 
@@ -99,9 +106,10 @@ export function useAppLifecycle({ initializeData, initialized, handleUnload, sho
     (since) => {
       initialized.clear();
       const page = user.currentPage;
-      if (!since || !page || isHidden) return;
-      if (page !== 'login') startData(page);
-      else if (!signInProgress.completing) navigate('/monitor');
+      if (!since || !page) return;
+      if (page === 'login') {
+        if (!signInProgress.completing) go('/monitor');
+      } else if (!isHidden) startData(page);
     },
   );
 

@@ -176,21 +176,21 @@ export const refreshTokens = (refreshToken: string) =>
   requestTokens({ grant_type: 'refresh_token', client_id: CLIENT_ID, refresh_token: refreshToken }, 60_000);
 
 /**
- * Ends the session of the refresh token, or that of the ID token in the browser alone. The token is not revoked, since
- * many providers then end all of the user's sessions, and with them the cameras of other computers.
+ * Ends the session of the refresh token, else the browser's of the ID token. The refresh token is not revoked: many
+ * versions of the provider would then end all of the user's sessions, and with them the cameras of other computers.
  */
 export async function endIdentitySession(refreshToken?: string | null, idToken?: string | null): Promise<void> {
-  if (!refreshToken && !idToken) return;
-  const proof: Record<string, string> = refreshToken
-    ? { refresh_token: refreshToken }
-    : { id_token_hint: idToken ?? '' };
+  const body = new URLSearchParams({ client_id: CLIENT_ID });
+  if (refreshToken) body.set('refresh_token', refreshToken);
+  else if (idToken) body.set('id_token_hint', idToken);
+  else return;
   try {
     // This endpoint is made for browsers that go there: it allows no other origin, and its answer can't be read.
     await fetch(oidcEndpoints.endSession, {
       method: 'POST',
       mode: 'no-cors',
       credentials: 'omit',
-      body: new URLSearchParams({ client_id: CLIENT_ID, ...proof }),
+      body,
       signal: AbortSignal.timeout(15_000),
     });
   } catch (error) {
