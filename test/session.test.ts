@@ -1,6 +1,10 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import type { Services } from '../dev/services';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { REFRESH, type Services } from '../dev/services';
 import { type AppWindow, LOGOUT, SIGN_IN_PAGE, startAppWindow } from './support/app-window';
+import { WINDOW } from './support/desktop';
 
 let app: AppWindow;
 let services: Services;
@@ -62,6 +66,29 @@ test("a sign-out ends this computer's session alone", async () => {
     }),
   });
   expect([answer.status, app.calls(LOGOUT).length]).toEqual([200, 1]);
+});
+
+test('a quit while the session is being renewed does not end it', async () => {
+  services.set({ signIn: 'at once' });
+  const folder = await mkdtemp(join(tmpdir(), 'app-'));
+  onTestFinished(() => rm(folder, { recursive: true, force: true }));
+  const start = async () => {
+    const computer = await app.world.startComputer({ folder });
+    const window = await computer.page(WINDOW);
+    return { ...computer, window, nursery: window.locator('.camera-choice', { hasText: 'Nursery' }) };
+  };
+  const first = await start();
+  await first.nursery.waitFor();
+  services.fail(REFRESH, { delay: 500, times: 1 }); // longer than a quit takes, and shorter than a start
+  await first.window.evaluate(() => dormeloDesktop?.secureStorage.remove('accessToken'));
+  await first.window.reload();
+  await expect.poll(() => app.calls(REFRESH).length).toBe(1);
+  await first.clean();
+
+  services.set({ signIn: 'form' });
+  const second = await start();
+  await second.nursery.waitFor();
+  await second.clean();
 });
 
 test('the first answer can already ask for an update', async () => {
