@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { vi } from 'vitest';
 import type { ServicesOptions } from '../../dev/services';
 import { WINDOW } from './desktop';
 import type { StartOptions } from './start-app';
@@ -13,6 +14,8 @@ export async function startAppWindow(options?: ServicesOptions, computerOptions?
   const computer = await world.startComputer(computerOptions);
   const faults: string[] = [];
   let main = await findWindow();
+  // A first start opens the browser by itself. Later than this, it would do so in the first test.
+  await vi.waitUntil(() => services.log.some(({ name }) => name === AUTHORIZE), 15_000);
 
   async function findWindow(): Promise<Page> {
     const page = await computer.page(WINDOW);
