@@ -11,14 +11,9 @@ import { lookUpPremium, noRelayText, showNoRelayNotice } from '../link/noTurn';
 import { refreshCameras } from '../link/streamSocket';
 import type { RelayQuota } from '../link/turnQuota';
 import { type AlarmInfo, type StreamLostAlarm, streamLostAlarm } from './streamLostAlarm';
+import type { LostCamera } from './watchNotes';
 
 const { t } = windowI18n.global;
-
-export interface LostCamera {
-  readonly id: string;
-  readonly name: string;
-  readonly cameraKind: AlarmInfo['cameraKind'];
-}
 
 /** Why a camera gives no picture although the parent wants to watch it. */
 export type LossCause =

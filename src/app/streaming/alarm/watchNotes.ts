@@ -1,9 +1,13 @@
 // What the parent watches or is woken for, noted where the window's next page finds it when this one crashes: the
 // parent sleeps on.
-import { f7ready } from 'framework7-vue';
-import type { LostCamera } from './cameraLosses';
 
 const STORAGE_KEY = 'watched_cameras';
+
+export interface LostCamera {
+  readonly id: string;
+  readonly name: string;
+  readonly cameraKind: 'phone' | 'ip_relay';
+}
 
 export class WatchNotes {
   readonly #storage: () => Pick<Storage, 'getItem' | 'setItem'>;
@@ -62,11 +66,3 @@ export class WatchNotes {
 }
 
 export const watchNotes = new WatchNotes();
-
-/** Sounds the alarm for what the parent relied on when the window's last page crashed. */
-export async function wakeAfterCrash(): Promise<void> {
-  const cameras = watchNotes.read();
-  if (cameras.length === 0) return;
-  const { CameraLosses } = await import('./cameraLosses'); // the other starts do without it
-  f7ready(() => new CameraLosses().crashed(cameras));
-}
