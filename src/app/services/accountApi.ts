@@ -2,6 +2,7 @@ import type { AxiosRequestConfig } from 'axios';
 import { objectsOf } from '../../shared/plain-object';
 import { apiBase } from '../config';
 import { httpClient, isUnanswered } from './httpClient';
+import { removing } from './removals';
 import { followSession } from './sessionGeneration';
 
 /** A record of the server, of which this app reads only some fields. */
@@ -80,7 +81,7 @@ export const removeAccountMember = (member: { token: string; accountId: string; 
 export const fetchUserAccounts = (token: string) => callApi<UserAccount[]>('GET', '/user/accounts', { token });
 
 export const leaveSharedAccount = (token: string, accountId: string) =>
-  callApi('DELETE', apiPath`/account/${accountId}/user`, { token });
+  removing(accountId, callApi('DELETE', apiPath`/account/${accountId}/user`, { token }));
 
 export const fetchSubscription = (token: string) => callApi<Subscription>('GET', '/user/subscription', { token });
 

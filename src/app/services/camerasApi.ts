@@ -1,4 +1,5 @@
 import { apiPath, callApi, type ServerRecord } from './accountApi';
+import { removing } from './removals';
 
 /** A camera as the server tells of it. */
 export interface CameraRecord extends ServerRecord {
@@ -74,7 +75,7 @@ export async function createCamera(camera: Caller & { account: string; cameraNam
 }
 
 export const deleteCamera = ({ token, account, cameraId }: CameraAddress) =>
-  callApi('DELETE', apiPath`/account/${account}/camera/${cameraId}`, { token });
+  removing(cameraId, callApi('DELETE', apiPath`/account/${account}/camera/${cameraId}`, { token }));
 
 export const addIpCamera = ({ token, account, camera }: Caller & { account: string; camera: object }) =>
   callApi<CameraRecord>('POST', apiPath`/account/${account}/ip-camera`, { token, data: camera });
@@ -83,4 +84,4 @@ export const updateIpCamera = ({ token, account, cameraId, changes }: CameraAddr
   callApi<Partial<CameraRecord>>('PATCH', apiPath`/account/${account}/ip-camera/${cameraId}`, { token, data: changes });
 
 export const deleteIpCamera = ({ token, account, cameraId }: CameraAddress) =>
-  callApi('DELETE', apiPath`/account/${account}/ip-camera/${cameraId}`, { token });
+  removing(cameraId, callApi('DELETE', apiPath`/account/${account}/ip-camera/${cameraId}`, { token }));

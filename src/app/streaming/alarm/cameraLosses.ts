@@ -74,7 +74,7 @@ export class CameraLosses {
       const token = this.#ended(camera, 'failed', text);
       stop();
       refreshCameras(cause.code);
-      this.#alert(text, [token], t('monitor.connectingToCamera'));
+      this.#alert(text, [token], nameOf(camera));
     } else {
       const token = this.#ended(camera, 'peer_left', stoppedText(camera));
       stop();
@@ -174,5 +174,5 @@ export class CameraLosses {
   }
 }
 
-const stoppedText = ({ name }: LostCamera): string =>
-  t('monitor.streamStoppedText', { name: name || t('cameraSettings.camera') });
+const nameOf = ({ name }: LostCamera): string => name || t('cameraSettings.camera');
+const stoppedText = (camera: LostCamera): string => t('monitor.streamStoppedText', { name: nameOf(camera) });
