@@ -1,10 +1,11 @@
 import type { WebContents } from 'electron';
 import type { SignOfLife } from '../shared/bridge';
 import type { Logger } from '../shared/log';
+import { LONGEST_HANG_MS } from '../shared/longest-hang';
 
 const INTERVAL_MS = 15_000;
 /** Counted, not timed: the computer may have slept between two questions. */
-const MOST_UNANSWERED = 4;
+const MOST_UNANSWERED = LONGEST_HANG_MS / INTERVAL_MS - 1;
 
 export interface PageLifeOptions {
   getPage: () =>

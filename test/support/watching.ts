@@ -166,15 +166,24 @@ export function startWatching(cameras: CameraRecord[] = [record('nursery'), reco
 
 export type WatchingWorld = ReturnType<typeof startWatching>;
 
+let stoodStill = 0;
+
 /** Before each test: time goes on only by `pass`, and nobody reads what the window notes for its developers. */
 export function stopClock(): void {
   vi.useFakeTimers();
+  const now = performance.now.bind(performance);
+  stoodStill = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + stoodStill);
   for (const level of ['debug', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
 }
 
 export const tile = (world: WatchingWorld, camera = 'nursery') => world.monitor.cameraOf(camera)?.tile;
 
 export const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+/** The page hangs, or the computer sleeps: time goes on, and nothing runs. */
+export function standStill(ms: number): void {
+  stoodStill += ms;
+}
 export const offer = (sdp = 'first'): Signal => ({ type: 'offer', sdp });
 
 export const join = (world: WatchingWorld, socket = 'phone', camera = 'nursery') =>
