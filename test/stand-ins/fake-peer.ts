@@ -14,7 +14,10 @@ export class FakePeer implements Pick<Peer, keyof Peer> {
   destroyed = false;
   /** Whether new pictures come. */
   filming = true;
+  /** What it films between two measurements. */
+  film = { frames: 30, bytes: 60_000 };
   frames = 0;
+  bytes = 0;
   readonly connection = Object.assign(new EventTarget(), {
     getSenders: () => [],
     getStats: () => this.getStats(),
@@ -57,8 +60,12 @@ export class FakePeer implements Pick<Peer, keyof Peer> {
     this.streams.splice(ended === -1 ? this.streams.length : ended, 1, stream);
   }
   async getStats(): Promise<RTCStatsReport> {
-    if (this.filming) this.frames += 30;
-    return new Map([['video', { id: 'video', type: 'inbound-rtp', kind: 'video', framesDecoded: this.frames }]]);
+    if (this.filming) {
+      this.frames += this.film.frames;
+      this.bytes += this.film.bytes;
+    }
+    const { frames: framesDecoded, bytes: bytesReceived } = this;
+    return new Map([['video', { id: 'video', type: 'inbound-rtp', kind: 'video', framesDecoded, bytesReceived }]]);
   }
   destroy(): void {
     if (!this.destroyed) this.#onAct('closed a peer');

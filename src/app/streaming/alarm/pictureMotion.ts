@@ -1,24 +1,39 @@
+/** How often the frames are counted. */
+const SAMPLE_MS = 2_000;
 /** How many samples tell whether a picture moves steadily: those of ten seconds. */
 const SAMPLES = 5;
 /** In the dark some cameras send one frame a second. */
 const MIN_FRAMES = 5;
 const STEADY_SAMPLES = 3;
+/**
+ * A phone whose camera another app, a call or the background has taken goes on with one black frame a second. It has
+ * nothing in it, while one of a dark room is full of noise.
+ */
+const MOST_EMPTY_FRAMES = 3;
+const EMPTY_FRAME_BYTES = 500;
 
 /** Judges by the frames that a connection has brought, counted every two seconds, whether its picture moves. */
 export class PictureMotion {
   #frames = 0;
+  #bytes = 0;
+  #countedAt = 0;
   /** The new frames of each sample, the newest first. */
   #recent: number[] = [];
 
-  /** Takes the number of frames since the connection began, or none while there is no connection. */
-  count(frames: number): void {
-    this.#recent = [Math.max(0, frames - this.#frames), ...this.#recent.slice(0, SAMPLES - 1)];
-    this.#frames = frames;
+  /** Takes the numbers since the connection began, or none while there is none. Without bytes every frame counts. */
+  count(frames: number, bytes?: number): void {
+    const now = performance.now();
+    const samples = Math.max(1, (now - this.#countedAt) / SAMPLE_MS); // a busy page counts late
+    const newFrames = Math.max(0, frames - this.#frames);
+    const areFew = newFrames <= MOST_EMPTY_FRAMES * samples;
+    const areEmpty = bytes !== undefined && bytes - this.#bytes < newFrames * EMPTY_FRAME_BYTES;
+    this.#recent = [areFew && areEmpty ? 0 : newFrames, ...this.#recent.slice(0, SAMPLES - 1)];
+    [this.#frames, this.#bytes, this.#countedAt] = [frames, bytes ?? 0, now];
   }
 
   /** Another connection counts from its own beginning. */
   restart(): void {
-    this.#frames = 0;
+    [this.#frames, this.#bytes, this.#countedAt] = [0, 0, performance.now()];
   }
 
   /** The newest frames were no new pictures. */

@@ -88,6 +88,12 @@ const losses: [string, (world: World, peer: FakePeer) => void][] = [
     },
   ],
   [
+    "another app has taken the phone's camera, which leaves one black frame a second",
+    (_world, peer) => {
+      peer.film = { frames: 2, bytes: 200 };
+    },
+  ],
+  [
     'only a frame comes now and then',
     (_world, peer) => {
       peer.filming = false;
@@ -354,6 +360,18 @@ const hiccups: [string, (world: World, peer: FakePeer) => Promise<unknown> | unk
       peer.close();
       await pass(3_000);
       await connect(world, { socket: 'phone again' });
+    },
+  ],
+  [
+    'the dark room leaves its phone one frame a second',
+    (_world, peer) => {
+      peer.film = { frames: 2, bytes: 6_000 };
+    },
+  ],
+  [
+    'somebody has switched its video off, which sends black at the usual rate',
+    (_world, peer) => {
+      peer.film = { frames: 30, bytes: 3_000 };
     },
   ],
   [

@@ -190,7 +190,8 @@ export class WatchedCamera {
   onSample(statistics: unknown): void {
     const { reconnectTracker, onPicture } = this.#tools;
     const video = findVideoEntry(statsEntries(statistics), 'inbound-rtp');
-    this.#motion.count(finiteNumber(video?.framesDecoded) ?? 0);
+    const bytes = this.isRelayed ? undefined : finiteNumber(video?.bytesReceived);
+    this.#motion.count(finiteNumber(video?.framesDecoded) ?? 0, bytes);
     if (this.#motion.isMoving) this.#onFrames();
     // The relay service may go on with the last picture of a camera that it has lost.
     if (reconnectTracker.isLost(this.id)) this.#motion.forget();
