@@ -6,6 +6,8 @@ import type { StreamSocket, StreamSocketEvents } from '../link/streamSocket';
 
 /** The waits for an offer before the socket is renewed, after 0, 1 … renewals in vain; the last one repeats. */
 const OFFER_WAITS_MS = [5_000, 10_000, 20_000, 30_000];
+/** By then the server has said so when the camera's side has left as well. */
+const HANG_UP_WAIT_MS = 2_000;
 /** After a short loss of the network the server still counts this viewer's old socket, until it misses its pings. */
 const FORMER_SOCKET_MS = 60_000;
 const VIEWER_LIMIT_RETRY_MS = 5_000;
@@ -82,24 +84,30 @@ export class CameraSignaling {
   }
 
   /** The camera's side makes an offer when it hears of a new socket. When none comes, it has to hear of one again. */
-  expectOffer(): void {
+  expectOffer(wait = delayAfter(this.#renewals, OFFER_WAITS_MS)): void {
     clearTimeout(this.#offerTimer);
-    this.#offerTimer = setTimeout(
-      () => {
-        const need = this.#options.needsRenewal();
-        if (need === 'later') this.expectOffer();
-        if (need !== 'yes' || !this.#signaling.socket.connected) return; // what comes next expects an offer itself
-        this.#renewals += 1;
-        this.#options.onInterrupted();
-        this.#renew();
-      },
-      delayAfter(this.#renewals, OFFER_WAITS_MS),
-    );
+    this.#offerTimer = setTimeout(() => {
+      const need = this.#options.needsRenewal();
+      if (need === 'later') this.expectOffer();
+      if (need !== 'yes' || !this.#signaling.socket.connected) return; // what comes next expects an offer itself
+      this.#renewals += 1;
+      this.#options.onInterrupted();
+      this.#renew();
+    }, wait);
+  }
+
+  /** The camera's side has closed the connection alone. Unless it leaves as well, it offers again to a new socket. */
+  onHangUp(): void {
+    this.expectOffer(this.#renewals ? undefined : HANG_UP_WAIT_MS);
   }
 
   /** A connection stands. */
   onConnected(): void {
     clearTimeout(this.#offerTimer);
+  }
+
+  /** The picture moves. */
+  onPicture(): void {
     this.#renewals = 0;
   }
 

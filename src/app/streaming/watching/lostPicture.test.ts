@@ -363,6 +363,13 @@ const hiccups: [string, (world: World, peer: FakePeer) => Promise<unknown> | unk
     },
   ],
   [
+    'its side alone closes the connection, and offers to whoever joins',
+    (world, peer) => {
+      world.socket().on('connect', () => void connect(world));
+      peer.close();
+    },
+  ],
+  [
     'the dark room leaves its phone one frame a second',
     (_world, peer) => {
       peer.film = { frames: 2, bytes: 6_000 };

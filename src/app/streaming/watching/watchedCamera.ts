@@ -199,6 +199,7 @@ export class WatchedCamera {
     if (this.#motion.isFluent) this.#patience.onGlimpse();
     if (!this.#motion.isSteady) return;
     this.#patience.onPicture();
+    this.#signaling?.onPicture();
     onPicture(this);
   }
 
@@ -272,7 +273,9 @@ export class WatchedCamera {
       onStream: (stream) => this.#onStream(stream),
       onLoss: () => linkTracker.reconnected(this.id),
       onBlocked: (quota) => onLost(this, { kind: 'blocked', quota }),
-      onClose: () => this.#onGone(),
+      onClose: () => {
+        if (!this.#connections.isServed) this.#signaling?.onHangUp();
+      },
     });
   }
 
@@ -314,7 +317,7 @@ export class WatchedCamera {
     if (!reconnectTracker.isLost(this.id)) this.#patience.onGlimpse();
   }
 
-  /** The camera's side has left or hung up. Unless it comes back soon, or its picture goes on, it has stopped. */
+  /** The camera's side has left. Unless it comes back soon, or its picture goes on, it has stopped. */
   #onGone(): void {
     if (this.#remoteStopTimer || this.#connections.isServed) return;
     this.#remoteStopTimer = setTimeout(() => {
