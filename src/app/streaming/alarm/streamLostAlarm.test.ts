@@ -126,6 +126,16 @@ test('a second lost camera takes over the notification, not the five minutes', (
   expect(events).toHaveLength(2);
 });
 
+test('a camera that is lost at the end of an alarm has its own minute', () => {
+  alarm.sourceOffline('a', info('A'));
+  vi.advanceTimersByTime(299_000);
+  alarm.sourceOffline('b', info('B'));
+  vi.advanceTimersByTime(59_999);
+  expect(sounding).toBe(true);
+  vi.advanceTimersByTime(1);
+  expect(sounding).toBe(false);
+});
+
 test('a camera that comes back does not silence the alarm for another one', () => {
   const first = alarm.sourceOffline('a', info('A')) ?? 0;
   alarm.sourceOffline('b', info('B'));

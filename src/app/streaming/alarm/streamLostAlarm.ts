@@ -10,6 +10,8 @@ const ALARM_REASONS = ['failed', 'peer_left', 'source_offline'] as const;
 export type AlarmReason = (typeof ALARM_REASONS)[number];
 
 const ALARM_MAX_MS = 300_000;
+/** So long it sounds for the newest loss, too. */
+const ALARM_MIN_MS = 60_000;
 /** Who has come back to the computer has used it just now. */
 const ATTENDED_WITHIN_S = 5;
 
@@ -54,7 +56,7 @@ export class StreamLostAlarm {
   #openMonitor = () => {};
   /** What the running alarm is for, the newest last. */
   #lost: LostCamera[] = [];
-  #run: { startedAt: number; wasAway: boolean; timer: Timer | undefined } | undefined;
+  #run: { startedAt: number; endsAt: number; wasAway: boolean; timer?: Timer } | undefined;
   #notification: AlarmNotification | undefined;
   #tokens = 0;
   #exiting = false;
@@ -224,14 +226,13 @@ export class StreamLostAlarm {
     this.#lost = [...this.#lost.filter((lost) => lost.camera !== camera), { token, camera, info }];
     if (!this.#run) {
       const away = this.isAway();
-      this.#run = {
-        startedAt: now(),
-        wasAway: away,
-        timer: timers.setTimeout(() => this.stop('timeout'), ALARM_MAX_MS),
-      };
+      this.#run = { startedAt: now(), endsAt: performance.now() + ALARM_MAX_MS, wasAway: away };
       track('stream_lost_alarm', { reason: info.reason, camera_kind: info.cameraKind, background: String(away) });
       this.#guard(() => sound.start());
     }
+    const left = Math.max(this.#run.endsAt - performance.now(), ALARM_MIN_MS);
+    timers.clearTimeout(this.#run.timer);
+    this.#run.timer = timers.setTimeout(() => this.stop('timeout'), left);
     this.#notify(info);
     return token;
   }
