@@ -3,7 +3,7 @@ import { CRIB, NURSERY, quietSwitches } from '../dev/services';
 import type { SimulatedCamera } from '../dev/services/simulated-camera';
 import { type AppWindow, startAppWindow } from './support/app-window';
 import { findBarriers } from './support/axe';
-import { FAKE_DEVICES, type Parent, parentAt } from './support/parent';
+import { endCamera, FAKE_DEVICES, type Parent, parentAt } from './support/parent';
 
 let app: AppWindow;
 let parent: Parent;
@@ -127,7 +127,7 @@ test('everyone can add a camera to those, and hears what became of one that has 
   await app.main.locator('.add-camera-sheet.modal-in').waitFor();
   await expectNoBarrier();
   await app.main.keyboard.press('Escape');
-  await nursery.kill();
+  await endCamera(nursery);
   const alarm = app.main.getByRole('alertdialog');
   await alarm.waitFor();
   await expectNoBarrier();

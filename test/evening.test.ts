@@ -5,7 +5,7 @@ import { CRIB, NURSERY } from '../dev/services';
 import en from '../src/app/i18n/locales/en';
 import he from '../src/app/i18n/locales/he';
 import { type AppWindow, SIGN_IN_PAGE, startAppWindow } from './support/app-window';
-import { FAKE_DEVICES, PATIENT, parentAt } from './support/parent';
+import { endCamera, FAKE_DEVICES, PATIENT, parentAt } from './support/parent';
 
 vi.setConfig({ testTimeout: 60_000 });
 
@@ -95,7 +95,7 @@ test.each([
   // Acknowledges an alarm. The key does nothing to the button that had the focus before.
   const mute = button(texts.monitor.soundOff, parent.tile('Crib'));
   await tabTo(page, mute);
-  await nursery.kill();
+  await endCamera(nursery);
   const alarm = page.getByRole('alertdialog');
   await alarm.waitFor(PATIENT);
   await keyboard.press('Enter');

@@ -1,11 +1,18 @@
 // What a parent sees, hears and does on the Monitor page.
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
+import type { SimulatedCamera } from '../../dev/services/simulated-camera';
 import { readObjects } from './live-objects';
 
 export const FAKE_DEVICES = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
 /** For what takes several steps between the app and a camera. */
 export const PATIENT = { timeout: 15_000 };
+
+/** Its connections end first: where they only fail, the alarm waits for that as well. */
+export async function endCamera(camera: SimulatedCamera): Promise<void> {
+  await camera.drop();
+  await camera.kill();
+}
 
 export type Parent = ReturnType<typeof parentAt>;
 

@@ -58,6 +58,7 @@ export function startWatching(cameras: CameraRecord[] = [record('nursery'), reco
   });
   const notices: unknown[][] = [];
   const ended: string[] = [];
+  const notified: string[] = [];
   const world = {
     sockets,
     peers,
@@ -66,6 +67,8 @@ export function startWatching(cameras: CameraRecord[] = [record('nursery'), reco
     notices,
     /** How the measured sessions have ended. */
     ended,
+    /** The cameras that the alarm has named to the system. */
+    notified,
     sounding: false,
     credentials: async (): Promise<TurnCredentials> => ({ username: 'u', credential: 'c' }),
     microphone: async (): Promise<unknown> => new FakeMicrophone(),
@@ -85,7 +88,7 @@ export function startWatching(cameras: CameraRecord[] = [record('nursery'), reco
         world.sounding = false;
       },
     },
-    notifications: { async ask() {}, show: () => undefined },
+    notifications: { async ask() {}, show: (name) => void notified.push(name) },
     track() {},
     showWindow() {},
   });

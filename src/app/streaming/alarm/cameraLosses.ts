@@ -42,7 +42,7 @@ interface GoneCamera {
 export class CameraLosses {
   readonly #options: Required<CameraLossesOptions>;
   /** A night with a bad line must not end with an alert for each time it broke. */
-  readonly #notResponding = new Map<string, ReturnType<typeof openDialog>>();
+  readonly #notResponding = new Map<string, { token: Token; alert: ReturnType<typeof openDialog> }>();
   /** The cameras that may still come back, with the alert that says they have left. */
   readonly #gone = new Map<string, GoneCamera>();
 
@@ -115,18 +115,22 @@ export class CameraLosses {
 
   #notResponds({ id, name, cameraKind }: LostCamera): void {
     const { alarm } = this.#options;
-    if (alarm.isRaised(this.#gone.get(id)?.token)) return; // it sounds for the same loss
+    const gone = this.#gone.get(id);
     const text = t('monitor.cameraNotResponding', { name });
     const token = alarm.sourceOffline(id, { name, text, cameraKind });
-    this.#notResponding.get(id)?.close();
-    this.#notResponding.set(id, this.#alert(text, [token]));
+    this.forget(id);
+    gone?.alert?.close(); // it has been back for a moment
+    this.#notResponding.get(id)?.alert?.close();
+    this.#notResponding.set(id, { token, alert: this.#alert(text, [token]) });
   }
 
   #hasLeft(camera: LostCamera, stop: () => void): void {
-    if (this.#gone.has(camera.id)) return;
+    const former = this.#gone.get(camera.id);
     const text = stoppedText(camera);
     const gone: GoneCamera = { token: this.#ended(camera, 'peer_left', text) };
+    if (former && (gone.token === undefined || gone.token === former.token)) return; // it has not been seen since
     this.#gone.set(camera.id, gone);
+    former?.alert?.close();
     const isAwaited = () => this.#gone.get(camera.id) === gone;
     const show = (onClosed: (byUser?: boolean) => void) => {
       const close = (byUser?: boolean) => {
@@ -142,7 +146,8 @@ export class CameraLosses {
   }
 
   #ended({ id, name, cameraKind }: LostCamera, reason: AlarmInfo['reason'], text: string): Token {
-    return this.#options.alarm.ended(id, { reason, name, text, cameraKind });
+    const token = this.#options.alarm.ended(id, { reason, name, text, cameraKind });
+    return token ?? this.#notResponding.get(id)?.token; // it may sound for the same loss
   }
 
   #alert(text: string, tokens: readonly Token[], title?: string): ReturnType<typeof openDialog> {

@@ -1,5 +1,5 @@
-/** How often the frames are counted. */
-const SAMPLE_MS = 2_000;
+import { LINK_TIMING } from '../link/linkQuality';
+
 /** How many samples tell whether a picture moves steadily: those of ten seconds. */
 const SAMPLES = 5;
 /** In the dark some cameras send one frame a second. */
@@ -14,26 +14,21 @@ const EMPTY_FRAME_BYTES = 500;
 
 /** Judges by the frames that a connection has brought, counted every two seconds, whether its picture moves. */
 export class PictureMotion {
-  #frames = 0;
-  #bytes = 0;
-  #countedAt = 0;
+  /** What each connection had brought when it was last counted. */
+  readonly #counted = new WeakMap<object, { frames: number; bytes: number; at: number }>();
   /** The new frames of each sample, the newest first. */
   #recent: number[] = [];
 
-  /** Takes the numbers since the connection began, or none while there is none. Without bytes every frame counts. */
-  count(frames: number, bytes?: number): void {
-    const now = performance.now();
-    const samples = Math.max(1, (now - this.#countedAt) / SAMPLE_MS); // a busy page counts late
-    const newFrames = Math.max(0, frames - this.#frames);
+  /** Takes what the connection has brought since its beginning. Without the bytes every frame is a picture. */
+  count(connection: object, frames: number, bytes?: number): void {
+    const at = performance.now();
+    const last = this.#counted.get(connection) ?? { frames: 0, bytes: 0, at: at - LINK_TIMING.sampleIntervalMs };
+    this.#counted.set(connection, { frames, bytes: bytes ?? 0, at });
+    const newFrames = Math.max(0, frames - last.frames);
+    const samples = (at - last.at) / LINK_TIMING.sampleIntervalMs; // a busy page counts late
     const areFew = newFrames <= MOST_EMPTY_FRAMES * samples;
-    const areEmpty = bytes !== undefined && bytes - this.#bytes < newFrames * EMPTY_FRAME_BYTES;
+    const areEmpty = bytes !== undefined && bytes - last.bytes < newFrames * EMPTY_FRAME_BYTES;
     this.#recent = [areFew && areEmpty ? 0 : newFrames, ...this.#recent.slice(0, SAMPLES - 1)];
-    [this.#frames, this.#bytes, this.#countedAt] = [frames, bytes ?? 0, now];
-  }
-
-  /** Another connection counts from its own beginning. */
-  restart(): void {
-    [this.#frames, this.#bytes, this.#countedAt] = [0, 0, performance.now()];
   }
 
   /** The newest frames were no new pictures. */

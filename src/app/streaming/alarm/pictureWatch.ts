@@ -49,6 +49,13 @@ export class PictureWatch {
     this.#hasSlept = true;
   }
 
+  /** Whatever takes the picture away, it is told once until it moves again. Answers whether it is news. */
+  report(): boolean {
+    const isNews = !this.#isReported;
+    this.#isReported = true;
+    return isNews;
+  }
+
   stop(): void {
     clearInterval(this.#ticks);
     this.#ticks = undefined;
@@ -64,8 +71,6 @@ export class PictureWatch {
     const gap = now - this.#tickedAt;
     this.#waited += gap > LONGEST_TICK_MS ? TICK_MS : gap;
     this.#tickedAt = now;
-    if (this.#isReported || this.#waited < ALARM_PATIENCE_MS) return;
-    this.#isReported = true;
-    this.#onNotResponding();
+    if (this.#waited >= ALARM_PATIENCE_MS && this.report()) this.#onNotResponding();
   }
 }

@@ -46,6 +46,11 @@ export class CameraConnections {
     return this.#shown?.peer;
   }
 
+  /** Of the camera's side. */
+  get shownSocket(): string | undefined {
+    return this.#shown?.socket;
+  }
+
   get peers(): CameraPeer[] {
     return this.#all.flatMap(({ peer }) => peer ?? []);
   }

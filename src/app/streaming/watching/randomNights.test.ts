@@ -1,22 +1,25 @@
 // Whatever happens, in whatever order: a picture that stays away wakes the parent, and one that moves wakes nobody.
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { FakePeer } from '../../../../test/stand-ins/fake-peer';
 import {
-  join,
   offer,
   pass,
   record,
+  standStill,
   startWatching,
   stopClock,
   type WatchingWorld,
   watch,
 } from '../../../../test/support/watching';
+import type { VideoElement } from './tileVideo';
 
 const NIGHTS = 40;
 const NIGHT_S = 1_200;
 /** The alarm's patience with some air. */
 const PROMISE_S = 150;
-/** A picture that moves for so long is back. */
+/** A picture that moves for so long may be taken for back, and after a calm while nobody may be woken for it. */
 const BACK_S = 3;
+const CALM_S = 10;
 
 type Chance = () => number;
 
@@ -28,44 +31,162 @@ function chances(seed: number): Chance {
     return state / 2 ** 32;
   };
 }
+const oneOf = <Item>(items: readonly Item[], chance: Chance) => items[Math.floor(chance() * items.length)] as Item;
 
-const stream = { getAudioTracks: () => [], getVideoTracks: () => [] } as unknown as MediaStream;
-
-type Happening = (world: WatchingWorld, chance: Chance) => void;
-const sideOf = (chance: Chance) => `side ${Math.floor(chance() * 3)}`;
-const livePeers = ({ peers }: WatchingWorld, chance: Chance) =>
-  peers.filter((peer) => !peer.destroyed && chance() < 0.5);
-const sayAll = (world: WatchingWorld, message: object) => {
-  for (const peer of world.peers.filter(({ connected }) => connected)) peer.say(message);
+/** What comes in two seconds. */
+const FILMS = {
+  usual: { frames: 30, bytes: 60_000 },
+  dark: { frames: 2, bytes: 10_000 },
+  /** Another app has the phone's camera. */
+  taken: { frames: 2, bytes: 200 },
 };
 
-const happenings: Record<string, Happening> = {
-  'the camera joins': (world, chance) => join(world, sideOf(chance)),
-  'the camera leaves': (world, chance) => world.socket().receive('left', { socket: sideOf(chance), camera: 'nursery' }),
-  'the camera offers': (world, chance) =>
-    world.socket().receive('offer', { from: sideOf(chance), camera: 'nursery', data: offer(`${chance()}`) }),
-  'connections stand': (world, chance) => {
-    for (const peer of livePeers(world, chance).filter(({ connected, signals }) => !connected && signals.length)) {
+/** One of the sockets over which a camera can be reached: of its phone, or of a relay service. */
+interface Side {
+  socket: string;
+  peers: FakePeer[];
+  /** A relay service that has no new picture goes on with the last one. */
+  source: 'fine' | 'searched for' | 'stuck';
+  /** What the parent has heard of that. */
+  heard?: Side['source'];
+}
+
+/** A watched camera, and what is true of it. */
+class Camera {
+  readonly id: string;
+  readonly sides = ['a', 'b', 'c'].map((socket): Side => ({ socket, peers: [], source: 'fine' }));
+  readonly #world: WatchingWorld;
+  readonly #offers = new Map<string, Side>();
+  readonly #streams = new Map<unknown, { side: Side; peer: FakePeer }>();
+  #film: keyof typeof FILMS = 'usual';
+  #video: Partial<VideoElement> = {};
+
+  #isHeardOf = false;
+  #movingFor = 0;
+  #goneFor = 0;
+  #isRinging = false;
+  #isTold = false;
+  #hasMovedSinceTold = true;
+
+  constructor(id: string, world: WatchingWorld) {
+    this.id = id;
+    this.#world = world;
+  }
+
+  async watch(): Promise<void> {
+    this.#hasMovedSinceTold ||= this.peers.some(({ connected }) => connected); // the parent may believe so
+    if (this.#world.monitor.cameraOf(this.id)) return;
+    await watch(this.#world, this.id);
+    this.#video = { srcObject: null, play: async () => {} };
+    this.#world.monitor.cameraOf(this.id)?.video.attach(this.#video as VideoElement);
+    [this.#isHeardOf, this.#isTold, this.#hasMovedSinceTold] = [false, false, true];
+  }
+
+  get socket() {
+    const camera = this.#world.monitor.cameras[this.id];
+    return this.#world.sockets.findLast(({ sent }) => sent[0]?.[1].camera === camera);
+  }
+
+  get peers(): FakePeer[] {
+    return this.sides.flatMap(({ peers }) => peers).filter(({ destroyed }) => !destroyed);
+  }
+
+  get isCalm(): boolean {
+    return this.#movingFor > CALM_S;
+  }
+
+  receive(name: 'joined' | 'left' | 'offer', side: Side, more: object = {}): void {
+    this.#isHeardOf ||= name !== 'left';
+    this.socket?.receive(name, { socket: side.socket, from: side.socket, camera: this.id, ...more });
+  }
+
+  offer(side: Side, sdp: string): void {
+    this.#offers.set(sdp, side);
+    this.receive('offer', side, { data: offer(sdp) });
+  }
+
+  /** Some of the offers lead to a connection. */
+  connect(chance: Chance): void {
+    for (const peer of this.#world.peers) {
+      const side = peer.signals.map((signal) => signal.type === 'offer' && this.#offers.get(signal.sdp)).find(Boolean);
+      if (!side || peer.connected || peer.destroyed || chance() < 0.5) continue;
+      const stream = { getAudioTracks: () => [], getVideoTracks: () => [] } as unknown as MediaStream;
+      this.#streams.set(stream, { side, peer });
+      side.peers.push(peer);
+      peer.film = FILMS[this.#film];
       peer.happen('stream', stream);
       peer.connect();
+      side.heard = undefined; // each connection hears it anew
+      this.tell(side);
     }
+  }
+
+  use(film: keyof typeof FILMS): void {
+    this.#film = film;
+    for (const peer of this.peers) peer.film = FILMS[film];
+  }
+
+  /** A relay service says what is new, as soon as somebody hears it. */
+  tell(side: Side): void {
+    if (side.heard === side.source) return;
+    if (side.heard === 'searched for') this.#say(side, { type: 'source-restored' });
+    const news = { type: side.source === 'searched for' ? 'source-reconnecting' : 'link-quality' };
+    if (this.#say(side, { ...news, sourceStalled: side.source === 'stuck' || undefined })) side.heard = side.source;
+  }
+
+  /** Who searches has no picture to judge, and may report anything. */
+  report(side: Side, chance: Chance): void {
+    const words = { fine: [false, undefined], 'searched for': [true, false, undefined], stuck: [true] }[side.source];
+    if (side.heard === side.source) this.#say(side, { type: 'link-quality', sourceStalled: oneOf(words, chance) });
+  }
+
+  /** Answers what was wrong with the alarm in the last seconds. */
+  judge(seconds: number, isRung: boolean, isNewAlarm: boolean): string | undefined {
+    const shown = this.#streams.get(this.#video.srcObject);
+    const hasFrames = shown?.peer.connected && shown.peer.filming && this.#film !== 'taken';
+    this.#movingFor = hasFrames && shown.side.source === 'fine' ? this.#movingFor + seconds : 0;
+    this.#goneFor = this.#movingFor >= BACK_S || !this.#isHeardOf ? 0 : this.#goneFor + seconds;
+    const isRepeated = isRung && isNewAlarm && this.#isTold && !this.#hasMovedSinceTold;
+    this.#hasMovedSinceTold = hasFrames || (this.#hasMovedSinceTold && (!isRung || this.#isRinging));
+    this.#isRinging = isRung || (this.#isRinging && this.#world.sounding && !this.isCalm);
+    // In the dark it takes longer until a picture counts as back.
+    const isBack = this.#movingFor >= (this.#film === 'dark' ? CALM_S : BACK_S);
+    this.#isTold = this.#isRinging || (this.#isTold && !isBack);
+    if (this.#goneFor > PROMISE_S && !this.#isTold) return 'nobody is woken';
+    // A picture that has come back while the page hung is noticed a moment later.
+    if (isRung && this.isCalm && seconds === 1) return 'the alarm sounds over a moving picture';
+    return isRepeated ? 'the alarm sounds again for the same loss' : undefined;
+  }
+
+  #say(side: Side, message: object): boolean {
+    const hearing = side.peers.filter(({ connected }) => connected);
+    for (const peer of hearing) peer.say(message);
+    return hearing.length > 0;
+  }
+}
+
+type Happenings = Record<string, (camera: Camera, chance: Chance, world: WatchingWorld) => void>;
+
+const happenings: Happenings = {
+  joins: (camera, chance) => camera.receive('joined', oneOf(camera.sides, chance), { mode: 'baby' }),
+  leaves: (camera, chance) => camera.receive('left', oneOf(camera.sides, chance)),
+  offers: (camera, chance) => camera.offer(oneOf(camera.sides, chance), `${chance()}`),
+  connects: (camera, chance) => camera.connect(chance),
+  'is out of reach'(camera, chance) {
+    for (const peer of camera.peers) if (chance() < 0.5) peer.fail();
   },
-  'connections fail': (world, chance) => {
-    for (const peer of livePeers(world, chance)) peer.fail();
+  'hangs up'(camera, chance) {
+    for (const peer of camera.peers) if (chance() < 0.5) peer.close();
   },
-  'connections end': (world, chance) => {
-    for (const peer of livePeers(world, chance)) peer.close();
+  'stops filming or goes on'(camera, chance) {
+    for (const peer of camera.peers) if (chance() < 0.5) peer.filming = !peer.filming;
   },
-  'the film stops or goes on': (world, chance) => {
-    for (const peer of livePeers(world, chance)) peer.filming = !peer.filming;
-  },
-  'the socket is lost': (world, chance) => {
-    const socket = world.socket();
-    if (!socket.connected) return;
+  'is watched without signaling'({ socket }, chance) {
+    if (!socket?.connected) return;
     socket.lose();
     setTimeout(() => socket.connect(), chance() * 30_000);
   },
-  'credentials come and go': (world, chance) => {
+  'is watched while credentials come and go'(_camera, chance, world) {
     const areThere = chance() < 0.7;
     world.credentials = async () => {
       if (!areThere) throw new Error('The server is down');
@@ -74,59 +195,82 @@ const happenings: Record<string, Happening> = {
   },
 };
 
-const relayHappenings: Record<string, Happening> = {
+const phoneHappenings: Happenings = {
   ...happenings,
-  'the relay has lost the camera': (world) => sayAll(world, { type: 'source-reconnecting' }),
-  'the relay has the camera back': (world) => sayAll(world, { type: 'source-restored' }),
+  'films as usual': (camera) => camera.use('usual'),
+  'films the dark': (camera) => camera.use('dark'),
+  'is taken by another app': (camera) => camera.use('taken'),
+};
+
+const become =
+  (source: Side['source']): Happenings[string] =>
+  (camera, chance) => {
+    const side = oneOf(camera.sides, chance);
+    side.source = source;
+    camera.tell(side);
+  };
+const relayHappenings: Happenings = {
+  ...happenings,
+  'is fine behind a relay service': become('fine'),
+  'is searched for by a relay service': become('searched for'),
+  'is stuck behind a relay service': become('stuck'),
+  'is reported of': (camera, chance) => {
+    for (const side of camera.sides) camera.report(side, chance);
+  },
 };
 
 beforeEach(stopClock);
 
-test.each([
-  ['phone', happenings],
-  ['Wi-Fi camera', relayHappenings],
+test.each<[string, string[], Happenings]>([
+  ['a phone', ['nursery'], phoneHappenings],
+  ['a Wi-Fi camera', ['nursery'], relayHappenings],
+  ['two phones', ['nursery', 'crib'], phoneHappenings],
+  ['two Wi-Fi cameras', ['nursery', 'crib'], relayHappenings],
 ])(
-  'in random nights with a %s',
-  async (kind, possible) => {
+  'in random nights with %s',
+  async (_cameras, ids, possible) => {
     for (let night = 1; night <= NIGHTS; night += 1) {
       const chance = chances(night);
-      const world = startWatching([record('nursery', { relayed: kind !== 'phone' })]);
-      await watch(world);
+      const world = startWatching(ids.map((id) => record(id, { relayed: possible === relayHappenings })));
+      const cameras = ids.map((id) => new Camera(id, world));
+      for (const camera of cameras) await camera.watch();
       const past: string[] = [];
       const longestPause = chance() < 0.5 ? 10 : 3;
       let next = 0;
-      let isHeardOf = false;
-      let isLostByRelay = false;
-      let movingFor = 0;
-      /** Since the picture has gone. */
-      let goneFor = 0;
-      let hasSounded = false;
+      let wasSounding = false;
 
-      const isMoving = async () => {
-        const { measured } = world.monitor.cameraOf('nursery') ?? {};
-        const count = async () => Number((await measured?.getStats())?.[0]?.framesDecoded ?? 0);
-        const before = await count();
-        return !isLostByRelay && (await count()) > before;
-      };
       for (let second = 0; second < NIGHT_S; second += 1) {
+        const begin = second;
+        const note = (text: string) => past.push(`${begin} s: ${text}`);
         if (second >= next) {
-          const names = Object.keys(possible);
-          const name = names[Math.floor(chance() * names.length)] ?? '';
-          past.push(`${second} s: ${name}`);
-          const hasConnection = world.peers.some(({ connected }) => connected);
-          possible[name]?.(world, chance);
-          isHeardOf ||= /joins|offers/.test(name);
-          if (name.startsWith('the relay') && hasConnection) isLostByRelay = name.includes('lost');
+          const [dice, camera] = [chance(), oneOf(cameras, chance)];
           next = second + chance() * longestPause;
+          if (dice < 0.03) {
+            const seconds = 20 + Math.floor(chance() * 30);
+            note(`the page hangs for ${seconds} s`);
+            standStill(seconds * 1_000);
+            await pass(CALM_S * 1_000); // what was due comes first
+            second += seconds + CALM_S;
+          } else if (dice < 0.04) {
+            note('the parent closes all alerts, and watches on');
+            for (const alert of world.openAlerts()) alert.onClosed?.(true);
+            for (const each of cameras) await each.watch();
+          } else {
+            const name = oneOf(Object.keys(possible), chance);
+            note(`${camera.id} ${name}`);
+            possible[name]?.(camera, chance, world);
+          }
         }
         await pass(1_000);
-        movingFor = (await isMoving()) ? movingFor + 1 : 0;
-        goneFor = movingFor >= BACK_S || !isHeardOf ? 0 : goneFor + 1;
-        hasSounded = world.sounding || (hasSounded && goneFor > 0);
-        const fault: string | false =
-          (goneFor > PROMISE_S && !hasSounded && 'nobody is woken') ||
-          (movingFor > 10 && world.sounding && 'the alarm sounds over a moving picture');
-        if (fault) expect.fail(`Night ${night}: ${fault}\n${past.slice(-25).join('\n')}`);
+        const rung = world.notified.splice(0);
+        const isNewAlarm: boolean = world.sounding && !wasSounding;
+        wasSounding = world.sounding;
+        const judge = (camera: Camera): string | undefined =>
+          camera.judge(second + 1 - begin, rung.includes(camera.id.toUpperCase()), isNewAlarm);
+        const fault: string | false | undefined =
+          cameras.map(judge).find(Boolean) ||
+          (world.sounding && cameras.every(({ isCalm }) => isCalm) && 'the alarm goes on');
+        if (fault) expect.fail(`Night ${night}, ${second} s: ${fault}\n${past.slice(-25).join('\n')}`);
       }
       world.monitor.dispose();
       vi.clearAllTimers();
