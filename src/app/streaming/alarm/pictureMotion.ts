@@ -6,11 +6,12 @@ const SAMPLES = 5;
 const MIN_FRAMES = 5;
 const STEADY_SAMPLES = 3;
 /**
- * A phone whose camera another app, a call or the background has taken goes on with one black frame a second. It has
- * nothing in it, while one of a dark room is full of noise.
+ * A phone whose camera another app, a call or the background has taken goes on with one black frame a second. Each
+ * was measured with 10 to 150 bytes, and one of a dark room, which is full of noise, with 300 to thousands. Only a very
+ * faint noise may get lost in H.264.
  */
 const MOST_EMPTY_FRAMES = 3;
-const EMPTY_FRAME_BYTES = 500;
+const EMPTY_FRAME_BYTES = 250;
 
 /** Judges by the frames that a connection has brought, counted every two seconds, whether its picture moves. */
 export class PictureMotion {
@@ -25,7 +26,7 @@ export class PictureMotion {
     const last = this.#counted.get(connection) ?? { frames: 0, bytes: 0, at: at - LINK_TIMING.sampleIntervalMs };
     this.#counted.set(connection, { frames, bytes: bytes ?? 0, at });
     const newFrames = Math.max(0, frames - last.frames);
-    const samples = (at - last.at) / LINK_TIMING.sampleIntervalMs; // a busy page counts late
+    const samples = Math.max(1, (at - last.at) / LINK_TIMING.sampleIntervalMs); // a busy page counts late
     const areFew = newFrames <= MOST_EMPTY_FRAMES * samples;
     const areEmpty = bytes !== undefined && bytes - last.bytes < newFrames * EMPTY_FRAME_BYTES;
     this.#recent = [areFew && areEmpty ? 0 : newFrames, ...this.#recent.slice(0, SAMPLES - 1)];
