@@ -28,6 +28,7 @@ export class FakePeer implements Pick<Peer, keyof Peer> {
   readonly #events = new EventEmitter();
   readonly #onAct: (act: string) => void;
   #wasConnected = false;
+  #filmedAt = 0;
 
   /** `onAct` hears what the owner does. */
   constructor({ stream }: PeerOptions = {}, onAct: (act: string) => void = () => {}) {
@@ -60,12 +61,22 @@ export class FakePeer implements Pick<Peer, keyof Peer> {
     this.streams.splice(ended === -1 ? this.streams.length : ended, 1, stream);
   }
   async getStats(): Promise<RTCStatsReport> {
+    const timestamp = performance.now();
     if (this.filming) {
       this.frames += this.film.frames;
       this.bytes += this.film.bytes;
+      this.#filmedAt = timestamp;
     }
-    const { frames: framesDecoded, bytes: bytesReceived } = this;
-    return new Map([['video', { id: 'video', type: 'inbound-rtp', kind: 'video', framesDecoded, bytesReceived }]]);
+    const video = {
+      id: 'video',
+      type: 'inbound-rtp',
+      kind: 'video',
+      framesDecoded: this.frames,
+      bytesReceived: this.bytes,
+      timestamp,
+      lastPacketReceivedTimestamp: this.#filmedAt,
+    };
+    return new Map([['video', video]]);
   }
   destroy(): void {
     if (!this.destroyed) this.#onAct('closed a peer');

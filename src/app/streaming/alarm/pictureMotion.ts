@@ -12,6 +12,16 @@ const STEADY_SAMPLES = 3;
  */
 const MOST_EMPTY_FRAMES = 3;
 const EMPTY_FRAME_BYTES = 250;
+/** After a page has hung, its newest frames may be old: the picture has stopped meanwhile. */
+const OLD_MS = 5_000;
+
+/** What a connection has brought since its beginning, as far as it is known. */
+interface Film {
+  frames?: number;
+  bytes?: number;
+  /** How long ago the last of it came. */
+  ageMs?: number;
+}
 
 /** Judges by the frames that a connection has brought, counted every two seconds, whether its picture moves. */
 export class PictureMotion {
@@ -20,8 +30,7 @@ export class PictureMotion {
   /** The new frames of each sample, the newest first. */
   #recent: number[] = [];
 
-  /** Takes what the connection has brought since its beginning. Without the bytes every frame is a picture. */
-  count(connection: object, frames: number, bytes?: number): void {
+  count(connection: object, { frames = 0, bytes, ageMs = 0 }: Film): void {
     const at = performance.now();
     const last = this.#counted.get(connection) ?? { frames: 0, bytes: 0, at: at - LINK_TIMING.sampleIntervalMs };
     this.#counted.set(connection, { frames, bytes: bytes ?? 0, at });
@@ -29,7 +38,8 @@ export class PictureMotion {
     const samples = Math.max(1, (at - last.at) / LINK_TIMING.sampleIntervalMs); // a busy page counts late
     const areFew = newFrames <= MOST_EMPTY_FRAMES * samples;
     const areEmpty = bytes !== undefined && bytes - last.bytes < newFrames * EMPTY_FRAME_BYTES;
-    this.#recent = [areFew && areEmpty ? 0 : newFrames, ...this.#recent.slice(0, SAMPLES - 1)];
+    const isMoving = ageMs < OLD_MS && !(areFew && areEmpty);
+    this.#recent = [isMoving ? newFrames : 0, ...this.#recent.slice(0, SAMPLES - 1)];
   }
 
   /** The newest frames were no new pictures. */

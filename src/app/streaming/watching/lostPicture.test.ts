@@ -306,7 +306,7 @@ test('a page that hangs again and again loses no time', async () => {
   };
   for (const _ of Array(10)) await hang();
   expect(world.alerts).toEqual([]);
-  peer.filming = false;
+  Object.assign(peer, { filming: false, frames: peer.frames + 20, bytes: peer.bytes + 40_000 }); // in the next hang
   for (const _ of Array(2)) await hang();
   expect(world.sounding).toBe(false);
   await hang();

@@ -198,8 +198,11 @@ export class WatchedCamera {
   onSample(statistics: unknown): void {
     const { isLost } = this.#reconnectTracker;
     const video = findVideoEntry(statsEntries(statistics), 'inbound-rtp');
-    const bytes = this.isRelayed ? undefined : finiteNumber(video?.bytesReceived);
-    this.#motion.count(this.#connections.shownPeer ?? this, finiteNumber(video?.framesDecoded) ?? 0, bytes);
+    this.#motion.count(this.#connections.shownPeer ?? this, {
+      frames: finiteNumber(video?.framesDecoded),
+      bytes: this.isRelayed ? undefined : finiteNumber(video?.bytesReceived),
+      ageMs: finiteNumber(Number(video?.timestamp) - Number(video?.lastPacketReceivedTimestamp)),
+    });
     if (this.#motion.isMoving) this.#onFrames();
     // The relay service may go on with the last picture of a camera that it has lost. It may also be wrong: once the
     // parent has been told, the end of what it sends is another loss.
@@ -357,8 +360,8 @@ export class WatchedCamera {
       }
       this.#isExpected = false;
       this.#connections.drop();
-      if (!this.#hasPlayed)
-        this.#tools.onLost(this, { kind: 'gone' }); // nobody is woken, and its first picture stays due
+      // Nobody is woken for one that has never been seen, and its first picture stays due.
+      if (!this.#hasPlayed) this.#tools.onLost(this, { kind: 'gone' });
       else if (this.#patience.report()) this.#tellLoss({ kind: 'gone' });
     }, REMOTE_STOP_GRACE_MS);
   }
