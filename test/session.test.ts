@@ -56,6 +56,7 @@ test("a sign-out ends this computer's session alone", async () => {
   await app.signIn(); // as on a second computer
   services.set({ signIn: 'form' });
   await app.main.locator('.desktop-sidebar-footer .button').click();
+  await app.main.getByRole('alertdialog', { name: 'Stop sharing?' }).getByText('OK', { exact: true }).click();
   await app.current('login').waitFor();
   const answer = await fetch(`${services.addresses.issuer}/protocol/openid-connect/token`, {
     method: 'POST',

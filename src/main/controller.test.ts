@@ -286,7 +286,7 @@ test("the browser's answer to a sign-in opens the window and waits for its page"
   const { controller, windows } = start({}, true);
   const address = await controller.windowSignIn.prepare();
   const page = await fetch(`${address}?code=1`);
-  expect(await page.text()).toContain("You're signed in");
+  expect(await page.text()).toContain('You&#39;re signed in');
   await expect.poll(() => windows.length).toBe(1);
   controller.onWindowReady();
   expect(first().webContents.take().at(-1)).toEqual(['app:url-open', { url: `${address}?code=1` }]);
