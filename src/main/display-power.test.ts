@@ -43,20 +43,26 @@ test('Windows posts the power message, and moves the mouse by nothing', async ()
   expect(on?.at(-1)).toMatch(/; \[DM\.U\]::mouse_event\(1, 0, 0, 0, 0\)$/);
 });
 
-test('a Windows computer that would fall asleep with its display keeps that on while the screen is dark', async () => {
-  const { power, system, held, warnings } = fixture('win32', () => 100);
-  expect(await power.sleep()).toEqual({ off: false });
-  expect(system.commands()[0]?.at(-1)).toMatch(/if \(\$capabilities\[20\]\) { exit 100 }; .+PostMessage/);
-  expect([...held.values()]).toEqual(['prevent-app-suspension', 'prevent-display-sleep']);
-  expect(warnings()).toEqual(['dark screen: turning the display off failed (the computer would fall asleep)']);
-  power.release();
-  expect(held.size).toBe(0);
+test.each([
+  [100, 'the computer would fall asleep'],
+  [1, 'exit 1'], // as where Windows forbids such scripts: nobody knows then
+])(
+  'a Windows computer that may fall asleep with its display (%i) keeps that on while the screen is dark',
+  async (code, reason) => {
+    const { power, system, held, warnings } = fixture('win32', () => code);
+    expect(await power.sleep()).toEqual({ off: false });
+    expect(system.commands()[0]?.at(-1)).toMatch(/if \(\$capabilities\[20\]\) { exit 100 }; .+PostMessage/);
+    expect([...held.values()]).toEqual(['prevent-app-suspension', 'prevent-display-sleep']);
+    expect(warnings()).toEqual([`dark screen: turning the display off failed (${reason})`]);
+    power.release();
+    expect(held.size).toBe(0);
 
-  const late = power.sleep();
-  power.release();
-  await late;
-  expect(held.size).toBe(0);
-});
+    const late = power.sleep();
+    power.release();
+    await late;
+    expect(held.size).toBe(0);
+  },
+);
 
 test.each([
   ['exits with 1', () => 1, 'exit 1'],

@@ -47,7 +47,7 @@ export interface DisplayPowerOptions {
 /** Darkens the display of a computer that serves as a camera, while the app itself stays awake. Never fails. */
 export class DisplayPower {
   readonly #wakeLock: WakeLock;
-  /** For a computer that would fall asleep with its display, which goes off by itself after a while. */
+  /** For a Windows computer whose display stays on: it may fall asleep with that, which goes off by itself after a while. */
   readonly #displayLock: WakeLock;
   #isDark = false;
   readonly #log: DisplayPowerOptions['log'];
@@ -65,7 +65,9 @@ export class DisplayPower {
   async sleep(): Promise<{ off: boolean }> {
     this.#isDark = true;
     this.#wakeLock.hold();
-    return { off: await this.#turn('off') };
+    const off = await this.#turn('off');
+    if (!off && this.#platform === 'win32' && this.#isDark) this.#displayLock.hold();
+    return { off };
   }
 
   async wake(): Promise<{ on: boolean }> {
@@ -87,7 +89,6 @@ export class DisplayPower {
       this.#log.warn(`dark screen: turning the display ${direction} failed (${reason})`);
     try {
       const { code } = await this.#exec(program, args, { timeoutMs: TIMEOUT_MS });
-      if (code === FALLS_ASLEEP && this.#isDark) this.#displayLock.hold();
       if (code !== 0) failed(code === FALLS_ASLEEP ? 'the computer would fall asleep' : `exit ${code}`);
       return code === 0;
     } catch (err) {
