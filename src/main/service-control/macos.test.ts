@@ -102,7 +102,7 @@ test('reset waits for a relay that is still ending its streams', async () => {
   expect([...agents]).toEqual([[LABEL, 0]]); // a new one, which has no streams yet
 });
 
-test('a moved app registers its relay anew, once', async () => {
+test('a moved app registers its relay anew, once, and so does one whose former version has defined it otherwise', async () => {
   const program = join(home, 'R&D "app"', 'relay', 'bin', 'node');
   mkdirSync(dirname(program), { recursive: true });
   writeFileSync(program, '');
@@ -118,7 +118,15 @@ test('a moved app registers its relay anew, once', async () => {
   await settle(looks.then(() => {}));
   expect(await looks).toEqual([true, false]);
   expect(later).toHaveLength(3);
-  expect(readFileSync(agentFile(LABEL), 'utf8')).toContain(`<string>${home}/Applications/relay/bin/node</string>`);
+  const definition = readFileSync(agentFile(LABEL), 'utf8');
+  expect(definition).toContain(`<string>${home}/Applications/relay/bin/node</string>`);
+
+  writeFileSync(agentFile(LABEL), definition.replace('AssociatedBundleIdentifiers', 'Former'));
+  const { control: updated } = fixture({ loaded: [LABEL], resources: 'Applications' });
+  const updates = Promise.all([updated.ensureRunning?.(), updated.ensureRunning?.()]);
+  await settle(updates.then(() => {}));
+  expect(await updates).toEqual([true, false]);
+  expect(readFileSync(agentFile(LABEL), 'utf8')).toBe(definition);
 });
 
 test('a relay that launchd does not load is an error', async () => {

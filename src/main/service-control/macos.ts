@@ -75,11 +75,17 @@ export function launchAgent({ files, exec, fs, uid, home }: LaunchAgentOptions):
       inTurn(async () => {
         if (isInstalled()) await install();
       }),
-    /** An app that was moved, or first ran from its disk image, has taken the relay's program along. */
+    /**
+     * An app that was moved, or first ran from its disk image, has taken the relay's program along. One that was updated
+     * may define its relay in another way.
+     */
     ensureRunning: () =>
       inTurn(async () => {
         if (!isInstalled() || !fs.existsSync(files.node)) return false;
-        if (fs.existsSync(registeredProgram(await fs.promises.readFile(plist, 'utf8')))) return false;
+        const definition = await fs.promises.readFile(plist, 'utf8');
+        const program = registeredProgram(definition);
+        const isCurrent = program !== files.node || definition === launchAgentPlist(files, output);
+        if (fs.existsSync(program) && isCurrent) return false;
         await install();
         return true;
       }),
