@@ -5,10 +5,9 @@ import { windowsLegacyScript } from './legacy-cleanup';
 import { installScript, uninstallScript } from './service-control/windows-scripts';
 
 const LONGEST_PATH = `C:\\${"Ann's ".repeat(42)}\\relay.exe`;
-const LONGEST_USER = `${'D'.repeat(15)}\\${"'".repeat(256)}`;
 
 test.each([
-  ['installs the relay', installScript(LONGEST_PATH, LONGEST_USER)],
+  ['installs the relay', installScript(LONGEST_PATH, 'S-1-5-21-1111-2222-3333-1001')],
   ['removes the relay', uninstallScript(LONGEST_PATH)],
   ['removes the old app', windowsLegacyScript({ withApp: true })],
 ])('the script that %s fits on a command line and reads nothing that a user can set', async (_title, script) => {
