@@ -21,12 +21,15 @@ async function openSettings(preferences?: Record<string, string>): Promise<void>
   await app.main.locator('.desktop-sidebar-settings').click();
   await app.current('settings').locator('#account-plan').waitFor();
 }
-/** The catalogues and legal texts that a page has fetched, apart from those it always has. */
+/**
+ * The catalogues and legal texts that a page has fetched, apart from those it always has. The window and the tray have a
+ * catalogue each.
+ */
 async function languagesOf(page: Page): Promise<string[]> {
   const files = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name));
-  const names = files.map((file) => /([^/]+)-[^/]{8}\.js$/.exec(file)?.[1] ?? '');
+  const names = [...new Set(files)].map((file) => /([^/]+)-[^/]{8}\.js$/.exec(file)?.[1] ?? '');
   const isText = (name: string) => SUPPORTED_LOCALES.includes(name.replace(/^(terms|privacy)-/, '')) && name !== 'es';
-  return [...new Set(names.filter(isText))];
+  return names.filter(isText);
 }
 const row = (id: string) => app.main.locator(`.page-current #${id}`);
 const dialog = () => app.main.locator('.dialog.modal-in');

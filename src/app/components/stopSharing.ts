@@ -1,6 +1,8 @@
-import { translateDesktop as dt } from '../i18n/translateDesktop';
+import { translateDesktopOnce as dt } from '../i18n/translateDesktopOnce';
 import { askToConfirm } from '../kit/dialogs';
 
 /** Before the family loses the cameras that this computer shares. */
-export const askToStopSharing = (): Promise<boolean> =>
-  askToConfirm(dt('relayPage.stopConfirmText'), { title: dt('relayPage.stopConfirmTitle') });
+export async function askToStopSharing(): Promise<boolean> {
+  const title = await dt('relayPage.stopConfirmTitle');
+  return askToConfirm(await dt('relayPage.stopConfirmText'), { title });
+}

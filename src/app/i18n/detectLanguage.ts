@@ -1,4 +1,4 @@
-import { DEFAULT_LOCALE, matchLocale } from '../../shared/i18n';
+import { DEFAULT_LOCALE, matchLocale } from '../../shared/i18n/languages';
 import { devicePlugin } from '../platform/devicePlugin';
 
 export interface LanguageSources {

@@ -15,14 +15,11 @@ watch(
   { immediate: true },
 );
 
+/** Settles when the window's language is there, or can't be had. */
+export const dictionaryLoaded = (): Promise<unknown> => translator.load(locale.value);
+
 /** A text that the window shares with the tray, in the window's language; drawn again once its dictionary is there. */
 export const translateDesktop: Translate = (key, params) => {
   void dictionaries.value;
   return translator.translate(locale.value, key, params);
 };
-
-/** The same for a text that is not drawn again: waits for the dictionary. */
-export async function translateDesktopOnce(key: string): Promise<string> {
-  await translator.load(locale.value);
-  return translateDesktop(key);
-}

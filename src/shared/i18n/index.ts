@@ -1,11 +1,16 @@
 import { type FlatTexts, flatten, LITERAL, type NestedTexts, PLACEHOLDER } from './catalog';
-import { type Direction, directionOf, isolateTranslationArgs, matchLocale, SUPPORTED_LOCALES } from './languages';
+import {
+  DEFAULT_LOCALE,
+  type Direction,
+  directionOf,
+  isolateTranslationArgs,
+  matchLocale,
+  SUPPORTED_LOCALES,
+} from './languages';
 import en from './locales/en';
 import es from './locales/es';
 
 export { directionOf, matchLocale, SUPPORTED_LOCALES };
-
-export const DEFAULT_LOCALE = 'en';
 
 export type TranslationParams = Record<string, string | number>;
 export type Translate = (key: string, params?: TranslationParams) => string;

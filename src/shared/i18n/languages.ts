@@ -17,6 +17,7 @@ export interface Language {
 /** In the order in which people choose from them. */
 export const LANGUAGES = records as readonly Language[];
 export const SUPPORTED_LOCALES: readonly string[] = LANGUAGES.map(({ code }) => code);
+export const DEFAULT_LOCALE = 'en';
 
 export const directionOf = (code?: string): Direction =>
   LANGUAGES.find((language) => language.code === code)?.dir ?? 'ltr';
