@@ -14,14 +14,14 @@ export async function callRelay<Name extends RelayMethod>(
   return (await relay.call(method, params)) as RelayResult<Name>;
 }
 
-/** As what this computer's relay service lists the camera. */
-async function findRelayCamera(cameraId: string, bridge: Bridge): Promise<RelayCameraStatus | undefined> {
-  try {
-    return (await bridge?.relay?.status?.())?.cameras?.find(({ id }) => id === cameraId);
-  } catch {
-    return undefined;
-  }
+/** The cameras that this computer's relay service knows; none while it doesn't run. */
+export async function listRelayCameras(bridge: Bridge = getDesktopBridge()): Promise<RelayCameraStatus[]> {
+  const status = await bridge?.relay.status().catch(() => null);
+  return status?.cameras ?? [];
 }
+
+const findRelayCamera = async (cameraId: string, bridge: Bridge): Promise<RelayCameraStatus | undefined> =>
+  (await listRelayCameras(bridge)).find(({ id }) => id === cameraId);
 
 export const isCameraOnLocalRelay = async (cameraId: string, bridge = getDesktopBridge()): Promise<boolean> =>
   Boolean(await findRelayCamera(cameraId, bridge));
