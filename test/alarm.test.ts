@@ -144,8 +144,7 @@ test("the parent's own sign-out is no alarm", async () => {
   const { page } = parent;
   world.services.fail(REFRESH, null);
   await parent.watch('Crib'); // the browser has signed the parent in again
-  await page.locator('.desktop-sidebar-footer .button').click();
-  await parent.close('Family members will no longer see these cameras through this computer.');
+  await parent.signOut();
   await page.locator('.page-current[data-name=login]').waitFor();
   await expectSilence();
   expect(await page.locator('.dialog').count()).toBe(0);

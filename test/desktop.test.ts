@@ -81,8 +81,7 @@ describe('the windows', () => {
       dormeloDesktop?.onAppState(({ isActive }) => told.push(isActive));
       return told;
     });
-    for (const name of ['Lock screen', 'Unlock screen'])
-      await app.panel.getByRole('button', { name, exact: true }).click();
+    await desktop.happens('Lock screen', 'Unlock screen');
     await ready(main);
     expect(await states.jsonValue()).toEqual([]);
   });
@@ -235,7 +234,7 @@ test.each([
   await ready(page);
   const isOn = async () => (await page.evaluate(() => dormeloDesktop?.info()))?.openAtLogin;
   expect(await isOn()).toBe(openAtLogin);
-  await other.panel.getByRole('button', { name: 'Disable login item' }).click(); // in the settings of Windows
+  await desktopOf(other).happens('Disable login item'); // in the settings of Windows
   await expect.poll(isOn).toBe(false);
 });
 

@@ -154,8 +154,7 @@ test('a deletion ends all streams without an alarm, and nobody finds anything of
   await nora.openPage('profile');
   await nora.page.locator('input[name=email]').waitFor();
   expect(await tracesOf(nora, words)).toEqual(['accessToken', 'refreshToken', 'idToken']);
-  await nora.page.getByText('Sign out').click();
-  await nora.close('Family members will no longer see these cameras through this computer.');
+  await nora.signOut();
   await nora.current('login').waitFor({ state: 'attached' });
   await expect.poll(() => tracesOf(nora, [...words, omar.email, 'Omar'])).toEqual([]);
 }, 60_000);

@@ -5,6 +5,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, tes
 import { REFRESH, type Services } from '../dev/services';
 import { type AppWindow, LOGOUT, SIGN_IN_PAGE, startAppWindow } from './support/app-window';
 import { WINDOW } from './support/desktop';
+import { parentAt } from './support/parent';
 
 let app: AppWindow;
 let services: Services;
@@ -55,8 +56,7 @@ test("a sign-out ends this computer's session alone", async () => {
   const other = await app.main.evaluate(() => dormeloDesktop?.secureStorage.get('refreshToken'));
   await app.signIn(); // as on a second computer
   services.set({ signIn: 'form' });
-  await app.main.locator('.desktop-sidebar-footer .button').click();
-  await app.main.getByRole('alertdialog', { name: 'Stop sharing?' }).getByText('OK', { exact: true }).click();
+  await parentAt(app.main).signOut();
   await app.current('login').waitFor();
   const answer = await fetch(`${services.addresses.issuer}/protocol/openid-connect/token`, {
     method: 'POST',

@@ -20,6 +20,11 @@ export function parentAt(page: Page) {
   const tile = (name: string): Locator => page.locator('.camera-tile', { hasText: name });
   const alert = (text: string): Locator => page.locator('.dialog.modal-in', { hasText: text });
 
+  async function close(text: string): Promise<void> {
+    await alert(text).getByText('OK', { exact: true }).click();
+    await alert(text).waitFor({ state: 'detached' });
+  }
+
   /** Settles, for each tile whose picture moves and whose sound is heard, with the time since the next click. */
   const timeStarts = (count: number) =>
     page.evaluate(
@@ -69,10 +74,7 @@ export function parentAt(page: Page) {
       const before = await frames();
       await expect.poll(frames, PATIENT).toBeGreaterThan(before + 3);
     },
-    async close(text: string): Promise<void> {
-      await alert(text).getByText('OK', { exact: true }).click();
-      await alert(text).waitFor({ state: 'detached' });
-    },
+    close,
     /** Closes all alerts, of which each waits for the end of the one before. */
     async closeAll(): Promise<void> {
       const alerts = page.locator('.dialog.modal-in');
@@ -95,5 +97,10 @@ export function parentAt(page: Page) {
         for (const [index, output] of outputs.entries()) output.disconnect(ears[index] as AnalyserNode);
         return Math.max(0, ...peaks);
       }),
+    /** At a computer that shares cameras, which the app mentions first. */
+    async signOut(): Promise<void> {
+      await page.locator('.desktop-sidebar-footer .button').click();
+      await close('Family members will no longer see these cameras through this computer.');
+    },
   };
 }

@@ -9,6 +9,7 @@ import {
   startWatching,
   stopClock,
   tile,
+  type WatchingWorld,
   watch,
   watchPlaying,
 } from '../../../../test/support/watching';
@@ -318,14 +319,20 @@ function startMinimizable() {
   return world;
 }
 
-test('behind a minimized window the microphone is closed, also one that comes late', async () => {
-  const world = startMinimizable();
+/** Each microphone takes half a second. Answers those that were opened. */
+function openSlowly(world: WatchingWorld): FakeMicrophone[] {
   const microphones: FakeMicrophone[] = [];
   world.microphone = async () => {
     await new Promise((resolve) => setTimeout(resolve, 500));
     microphones.push(new FakeMicrophone());
     return microphones.at(-1);
   };
+  return microphones;
+}
+
+test('behind a minimized window the microphone is closed, also one that comes late', async () => {
+  const world = startMinimizable();
+  const microphones = openSlowly(world);
   const states = () => microphones.map(({ active }) => active);
   const show = async (isShown: boolean) => {
     isWindowShown.value = isShown;
@@ -349,12 +356,7 @@ test('behind a minimized window the microphone is closed, also one that comes la
 
 test('without anybody at the computer the microphone is closed, and a press that comes first waits for it', async () => {
   const world = startMinimizable();
-  const microphones: FakeMicrophone[] = [];
-  world.microphone = async () => {
-    await new Promise((resolve) => setTimeout(resolve, 500));
-    microphones.push(new FakeMicrophone());
-    return microphones.at(-1);
-  };
+  const microphones = openSlowly(world);
   await watch(world);
   await pass(500);
   await connect(world);
