@@ -1,12 +1,13 @@
 // What the parent watches or is woken for, noted where the window's next page finds it when this one crashes: the
 // parent sleeps on.
+import type { CameraKind } from '../link/streamSession';
 
 const STORAGE_KEY = 'watched_cameras';
 
 export interface LostCamera {
   readonly id: string;
   readonly name: string;
-  readonly cameraKind: 'phone' | 'ip_relay';
+  readonly cameraKind: CameraKind;
 }
 
 export class WatchNotes {
