@@ -171,7 +171,10 @@ export const exchangeAuthorizationCode = (answer: { code: string; verifier: stri
     code_verifier: answer.verifier,
   });
 
-/** Has a minute: the refresh token may be used up by then, so an answer that nobody takes would end the session. */
+/**
+ * Has a minute, in which nobody gets another token. It can't be much less: the refresh token may be used up by then, so
+ * an answer that nobody takes would end the session.
+ */
 export const refreshTokens = (refreshToken: string) =>
   requestTokens({ grant_type: 'refresh_token', client_id: CLIENT_ID, refresh_token: refreshToken }, 60_000);
 
