@@ -131,11 +131,14 @@ test('telemetry leaves with the consent of the user and the switch of the servic
   const counts: number[] = [];
   const start = async (consent: boolean, allowed: boolean) => {
     services.set({ flags: { 'client-telemetry': allowed } });
+    services.fail('GET /app/config', { held: true }); // before its answer nothing of this page leaves
     const started = app.main.waitForEvent('console', (message) => message.text() === 'Telemetry started');
     await app.signIn({ telemetry_consent: String(consent) });
     await started;
     counts.push(sent().length); // with the last words of the page before
-    await expect.poll(() => app.calls('GET /app/config').length).toBeGreaterThan(0);
+    const answered = app.main.waitForResponse('**/app/config');
+    services.fail('GET /app/config', null);
+    await answered;
     await app.main.locator('.camera-choice', { hasText: 'Nursery' }).click();
     // A full batch leaves at once.
     await app.main.evaluate(() => {
