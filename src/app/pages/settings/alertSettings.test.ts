@@ -83,13 +83,16 @@ test('a refused choice goes back to what the server has', async () => {
   expect([errors, shown()]).toEqual([1, ['cry', true]]);
 });
 
-test('after a choice without an answer the settings are loaded anew, as it may have been saved', async () => {
+test.each([
+  ['was saved', 'normal', 0],
+  ['was not saved', 'critical', 1],
+])('a choice without an answer that %s is told by what the service then has', async (_, cry, told) => {
   await load([{ camera: 'c1', cry: 'critical', noise: 'off' }]);
   const saved = alerts.toggleAlarm('c1', false);
   await (await next()).answer();
+  await (await next()).answer({ data: [{ camera: 'c1', cry, noise: 'off' }] });
   await saved;
-  await (await next()).answer({ data: [{ camera: 'c1', cry: 'normal', noise: 'off' }] });
-  expect([errors, shown()]).toEqual([1, ['cry', false]]);
+  expect([errors, shown()]).toEqual([told, ['cry', cry === 'critical']]);
 });
 
 test('a saved choice stays, also when the answer does not repeat it', async () => {

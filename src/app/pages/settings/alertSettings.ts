@@ -56,9 +56,13 @@ export function useAlertSettings({ getToken, onError, getLocale }: AlertSettings
     }
   }
 
-  function tellFailure(error: unknown): void {
+  /** Without an answer the change may have worked, which the settings show once loaded anew. */
+  async function tellFailure(error: unknown, isDone: () => boolean): Promise<void> {
+    if (isUnanswered(error)) {
+      await loadAlertSettings();
+      if (isDone()) return;
+    }
     onError();
-    if (isUnanswered(error)) void loadAlertSettings(); // the change may have worked
   }
 
   function soundMode(camera: string): SoundMode {
@@ -74,7 +78,9 @@ export function useAlertSettings({ getToken, onError, getLocale }: AlertSettings
     if (saving.has(camera)) return;
     saving.add(camera);
     let failure: unknown;
+    let last = choice;
     for (let next = choices.get(camera); next; next = choices.get(camera)) {
+      last = next;
       try {
         merge(camera, { ...next, ...(await updateAlertSetting(getToken() ?? '', { camera, ...next })) });
         failure = undefined;
@@ -85,7 +91,8 @@ export function useAlertSettings({ getToken, onError, getLocale }: AlertSettings
       if (choices.get(camera) === next) choices.delete(camera);
     }
     saving.delete(camera);
-    if (failure) tellFailure(failure);
+    const isSaved = () => settingOf(camera).cry === last.cry && settingOf(camera).noise === last.noise;
+    if (failure) await tellFailure(failure, isSaved);
   }
 
   function setSoundMode(camera: string, mode: SoundMode): Promise<void> {
@@ -109,21 +116,25 @@ export function useAlertSettings({ getToken, onError, getLocale }: AlertSettings
       : '';
   }
 
-  async function changePause(camera: string, request: (token: string) => Promise<string | null>): Promise<void> {
+  async function changePause(
+    camera: string,
+    isPause: boolean,
+    request: (token: string) => Promise<string | null>,
+  ): Promise<void> {
     pausing.add(camera);
     try {
       merge(camera, { snoozedUntil: await request(getToken() ?? '') });
     } catch (error) {
       console.warn('Failed to change the pause of the alerts:', describeFailure(error));
-      tellFailure(error);
+      await tellFailure(error, () => Boolean(snoozedUntil(camera)) === isPause);
     } finally {
       pausing.delete(camera);
     }
   }
   const snooze = (camera: string) =>
-    changePause(camera, async (token) => (await snoozeAlerts(token, camera)).snoozedUntil);
+    changePause(camera, true, async (token) => (await snoozeAlerts(token, camera)).snoozedUntil);
   const unsnooze = (camera: string) =>
-    changePause(camera, async (token) => {
+    changePause(camera, false, async (token) => {
       await unsnoozeAlerts(token, camera);
       return null;
     });
