@@ -167,7 +167,6 @@ export const useAuthStore = defineStore('auth', {
         const { returnTo, ...answer } = await checkAuthCallback(url);
         const tokens = await exchangeAuthorizationCode(answer);
         if (!isCurrent()) throw signedOutMeanwhile();
-        refresh.reset(); // a late renewal of the session before must neither replace nor end this one
         await this.setSession(tokens, { useBiometricCredential: false });
         return { returnTo };
       } catch (error) {
@@ -185,11 +184,12 @@ export const useAuthStore = defineStore('auth', {
       return this.setSession(await refreshTokens(refreshToken));
     },
 
-    /** Takes new tokens over, once the access token has proved good. */
+    /** Takes new tokens over, once the access token has proved good. A renewal tells whether it still counts. */
     async setSession(
       tokens: TokenResponse,
-      { useBiometricCredential = true, isCurrent = followSession() } = {},
+      { useBiometricCredential = true, isRenewalCurrent = undefined as (() => boolean) | undefined } = {},
     ): Promise<boolean> {
+      let isCurrent = isRenewalCurrent ?? followSession();
       const { access_token, refresh_token, id_token } = tokens;
       if (!access_token) throw new Error('No access token in the token response');
       const user = await this._claimsOf(access_token);
@@ -198,6 +198,8 @@ export const useAuthStore = defineStore('auth', {
         await logoutOnce({ byUser: true, keepPage: true });
         isCurrent = followSession();
       }
+      // From now on, a late renewal of the session before must neither replace nor end this one.
+      if (!isRenewalCurrent) refresh.reset();
       // First, since a session that can't be kept would end by itself in the night.
       await storeToken('accessToken', access_token);
       if (!isCurrent()) throw signedOutMeanwhile();
@@ -279,7 +281,7 @@ export const useAuthStore = defineStore('auth', {
         // Before anything else, since the one that was sent may be used up.
         if (tokens.refresh_token) await this._keepRefreshToken(tokens.refresh_token);
         if (!isCurrent()) return false;
-        return await this.setSession(tokens, { isCurrent });
+        return await this.setSession(tokens, { isRenewalCurrent: isCurrent });
       } catch (error) {
         if (!isCurrent()) return false;
         // A sign-out would also end the sign-in that is being completed, and which replaces this session.
