@@ -103,17 +103,23 @@ test('creates and deletes cameras', async () => {
 });
 
 test.each([
-  ['without an answer', undefined, []],
-  ["with a gateway's word that none came", { status: 504 }, []],
-  ['with a refusal', { status: 403 }, ['nursery']],
-])('a deletion %s leaves what the service then has', async (_, answer, left) => {
+  ['without an answer', 'gone'],
+  ["with a gateway's word that none came", 'gone', { status: 504 }],
+  ['without a network', 'still there'],
+  ['with a refusal', 'still there', { status: 403 }],
+])('after a deletion %s the camera is %s, as the service has it', async (_, outcome, answer?: Answer) => {
+  const isGone = outcome === 'gone';
   const store = useCamerasStore();
   await store.fetchCameras({ token });
-  answers = { 'GET /user/cameras': { data: [] }, 'DELETE /account/a1/camera/nursery': answer };
-  await store.deleteCamera({ token, account: 'a1', cameraId: 'nursery' });
-  expect(store.error).toBeInstanceOf(Error);
-  await new Promise(setImmediate);
-  expect(Object.keys(store.cameras)).toEqual(left);
+  answers = {
+    ...(isGone && { 'GET /user/cameras': { data: [] }, 'GET /user/ip-cameras': { data: [] } }),
+    'DELETE /account/a1/camera/nursery': answer,
+    'DELETE /account/a1/ip-camera/crib': answer,
+  };
+  const address = { token, account: 'a1' };
+  await store.deleteCamera({ ...address, cameraId: 'nursery' });
+  const ipFailure = await store.deleteIpCamera({ ...address, cameraId: 'crib' }).catch((error: unknown) => error);
+  expect([store.error === null, !ipFailure, !store.cameras.nursery]).toEqual([isGone, isGone, isGone]);
 });
 
 test('changes and deletes Wi-Fi cameras; one that is gone already counts as deleted', async () => {

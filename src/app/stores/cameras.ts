@@ -75,7 +75,9 @@ export const useCamerasStore = defineStore('cameras', {
     /** A failure shows in `error` only. */
     async deleteCamera(camera: api.CameraAddress): Promise<void> {
       await this._run('Error deleting camera:', async (isCurrent) => {
-        await this._change(camera.token, api.deleteCamera(camera));
+        await this._change(camera.token, api.deleteCamera(camera)).catch((error: unknown) => {
+          if (!isUnanswered(error) || this.cameras[camera.cameraId]) throw error;
+        });
         if (!isCurrent()) return;
         delete this.cameras[camera.cameraId];
         this.updatedAt = new Date();
@@ -107,7 +109,10 @@ export const useCamerasStore = defineStore('cameras', {
     async deleteIpCamera(camera: api.CameraAddress): Promise<void> {
       const isCurrent = followSession();
       await this._change(camera.token, api.deleteIpCamera(camera)).catch((error: unknown) => {
-        if (!isAxiosError(error) || error.response?.status !== 404) throw error; // else someone was faster
+        const isGone = isUnanswered(error)
+          ? this.ipCamerasKnown && !this.ipCameras[camera.cameraId]
+          : isAxiosError(error) && error.response?.status === 404; // someone was faster
+        if (!isGone) throw error;
       });
       if (!isCurrent()) return;
       delete this.ipCameras[camera.cameraId];
@@ -129,12 +134,12 @@ export const useCamerasStore = defineStore('cameras', {
       this.relayedCameras = api.relayedIpCameras(ipCameras);
     },
 
-    /** Without an answer a change may have worked, so the list is loaded anew. */
+    /** Without an answer a change may have worked, which the list shows once loaded anew. */
     async _change<Answer>(token: string, answer: Promise<Answer>): Promise<Answer> {
       try {
         return await answer;
       } catch (error) {
-        if (isUnanswered(error)) void this.fetchCameras({ token });
+        if (isUnanswered(error)) await this.fetchCameras({ token });
         throw error;
       }
     },
