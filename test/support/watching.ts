@@ -18,7 +18,9 @@ import { FakePeer } from '../stand-ins/fake-peer';
 import { FakeSocket } from '../stand-ins/fake-socket';
 
 export class FakeMicrophone {
-  readonly tracks = [{ kind: 'audio', enabled: true, readyState: 'live', stop: () => this.stop() }];
+  readonly tracks = [
+    { kind: 'audio', enabled: true, readyState: 'live', stop: () => this.stop(), onended: null as (() => void) | null },
+  ];
   get active(): boolean {
     return this.tracks[0]?.readyState === 'live';
   }
@@ -26,6 +28,10 @@ export class FakeMicrophone {
   getAudioTracks = () => this.tracks;
   stop(): void {
     for (const track of this.tracks) track.readyState = 'ended';
+  }
+  unplug(): void {
+    this.stop();
+    for (const track of this.tracks) track.onended?.();
   }
 }
 

@@ -376,6 +376,14 @@ test('without anybody at the computer the microphone is closed, and a press that
   void talk?.startTalking();
   expect(await state(499)).toEqual([false, false]);
   expect(await state(1)).toEqual([true, false, true]);
+  microphones.at(-1)?.unplug();
+  expect(await state()).toEqual([false, false, false]);
+
+  talk?.stopTalking();
+  isSomebodyThere.value = false; // the computer says so when the parent has just come back
+  await pass();
+  void talk?.startTalking();
+  expect(await state(500)).toEqual([true, false, false, true]);
 });
 
 test('a silent microphone is sent for its first second only, also one that takes the place of another', async () => {

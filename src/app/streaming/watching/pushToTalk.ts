@@ -74,7 +74,10 @@ abstract class PushToTalk<Options extends TalkOptions> {
   /** Answers whether there is one. */
   protected requestMic(): Promise<boolean> {
     if (this.stream?.active) return Promise.resolve(true);
-    this.#isWanted ||= this.hold !== undefined;
+    if (this.hold) {
+      this.#isWanted = true;
+      this.#isResting = false; // whatever was said of the window or the computer, somebody is there
+    }
     this.#request ??= this.#openMicrophone().finally(() => {
       this.#request = undefined;
       this.#isWanted = false;
@@ -104,6 +107,8 @@ abstract class PushToTalk<Options extends TalkOptions> {
     }
     this.stream = stream;
     this.options.tile.hasMicrophone = true;
+    // Unplugged, or taken by another program: nobody hears the parent. The next press opens the one that is there then.
+    for (const track of stream.getTracks()) track.onended = () => this.stopTalking();
     if (this.#isResting) this.rest();
     return true;
   }
