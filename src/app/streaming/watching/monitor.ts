@@ -140,6 +140,12 @@ export class Monitor {
           for (const { talk } of this.state.watched) isLikely ? talk.wake() : talk.rest();
         },
       ),
+      watch(
+        () => this.state.watched.some(({ tile }) => tile.talking && tile.isMicrophoneNew),
+        (isHushed) => {
+          for (const { video } of this.state.watched) video.hush(isHushed);
+        },
+      ),
     ];
   }
 

@@ -17,6 +17,8 @@ export interface TileState {
   talking: boolean;
   /** The parent's voice can go out without asking for the microphone. */
   hasMicrophone: boolean;
+  /** As long as the cameras sound, the parent's voice would be lost in what a new microphone takes for their echo. */
+  isMicrophoneNew: boolean;
 
   // What the camera's side last reported.
   relayCaps?: RelayCapabilities;
@@ -38,6 +40,7 @@ export const newTileState = (former?: TileState): TileState => ({
   hideControls: false,
   talking: false,
   hasMicrophone: false,
+  isMicrophoneNew: false,
   isAudioMuted: former?.isAudioMuted ?? false,
   isVideoEnabled: former?.isVideoEnabled ?? true,
   soundPicks: former?.soundPicks ?? {},

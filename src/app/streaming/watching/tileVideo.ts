@@ -13,6 +13,7 @@ export class TileVideo {
   #element: VideoElement | undefined;
   #stream: MediaStream | undefined;
   #fallback: Timer | undefined;
+  #isHushed = false;
 
   constructor(tile: VideoTile) {
     this.#tile = tile;
@@ -74,6 +75,12 @@ export class TileVideo {
     this.#applyChoices();
   }
 
+  /** For a moment, whatever the parent has chosen. */
+  hush(on: boolean): void {
+    this.#isHushed = on;
+    this.#applyChoices();
+  }
+
   /** The camera goes on sending; only this tile stops to show it. */
   toggleVideo(): void {
     this.#tile.isVideoEnabled = !this.#tile.isVideoEnabled;
@@ -98,11 +105,12 @@ export class TileVideo {
 
   #applyChoices(): void {
     const { isAudioMuted, isVideoEnabled } = this.#tile;
+    const isSilent = isAudioMuted || this.#isHushed;
     if (this.#element) {
-      this.#element.muted = isAudioMuted;
-      this.#element.volume = isAudioMuted ? 0 : 1;
+      this.#element.muted = isSilent;
+      this.#element.volume = isSilent ? 0 : 1;
     }
-    for (const track of this.#stream?.getAudioTracks() ?? []) track.enabled = !isAudioMuted;
+    for (const track of this.#stream?.getAudioTracks() ?? []) track.enabled = !isSilent;
     for (const track of this.#stream?.getVideoTracks() ?? []) track.enabled = isVideoEnabled;
   }
 }
