@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type AppWindow, startAppWindow } from './support/app-window';
+import { type AppWindow, LOGOUT, startAppWindow } from './support/app-window';
 import { desktopOf } from './support/desktop';
 
 let app: AppWindow;
@@ -95,7 +95,7 @@ test('in a narrow window the menu takes the keyboard, and gives it back', async 
   await menu.getByRole('button', { name: 'Sign out' }).press('Enter');
   const question = main.getByRole('alertdialog', { name: 'Stop sharing?' });
   await question.waitFor();
-  await keyboard.press('Escape');
+  await keyboard.press('Enter'); // a second press does no harm
   await question.waitFor({ state: 'detached' });
   expect(await hasFocus('.navbar-menu-btn')).toBe(1);
 
@@ -104,6 +104,7 @@ test('in a narrow window the menu takes the keyboard, and gives it back', async 
   await main.setViewportSize({ width: 1000, height: 553 });
   await main.locator('.desktop-sidebar.panel-in-breakpoint').waitFor();
   expect(await hasFocus('.navbar-profile-btn')).toBe(1);
+  expect(app.calls(LOGOUT)).toEqual([]);
 });
 
 test('a menu that was open when the window grew leaves the page free', async () => {
