@@ -154,6 +154,15 @@ test('the name of a family may be long', async () => {
   expect(await title.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
 });
 
+test('from right to left, the way back points to the right', async () => {
+  await restart('he');
+  await openPage('cameras');
+  await app.main.locator('.page-current .add-button').click();
+  await app.current('ip-camera-add').waitFor();
+  const arrow = app.main.locator('#main-navbar .icon-back');
+  expect(await arrow.evaluate((icon) => getComputedStyle(icon, '::after').content)).toContain('arrow_right');
+});
+
 test('a check that the user leaves ends without a trace', async () => {
   await openAddPage();
   relay.switches.methods.checkCamera = { delay: 1_500 };
