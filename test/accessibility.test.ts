@@ -169,14 +169,18 @@ test('everyone can use the tutorial', async () => {
   await expectNoBarrier();
 });
 
-test('everyone can read what the first buttons say, enlarged and in a long language', async () => {
+test.each([
+  ['de', '/monitor', '.onboarding-setup-cards .button'],
+  ['hy', '/settings/monitor-alerting', '.segmented .button'],
+])('everyone can read what the buttons say, enlarged and in a long language (%s)', async (language, path, selector) => {
   const { main, services } = app;
   services.reset();
-  services.state.cameras.clear();
-  await app.signIn({ app_language: 'de' });
+  if (path === '/monitor') services.state.cameras.clear();
+  await app.signIn({ app_language: language });
   const before = await main.evaluate(() => ({ width: innerWidth, height: innerHeight }));
   await main.setViewportSize({ width: 640, height: 553 }); // the smallest window at 150 %
-  const buttons = main.locator('.onboarding-setup-cards .button');
+  await open(path);
+  const buttons = main.locator(`.page-current ${selector}`);
   await buttons.first().waitFor();
   const cut = await buttons.evaluateAll((all) =>
     all.filter((one) => one.scrollHeight > one.clientHeight).map((one) => one.textContent),

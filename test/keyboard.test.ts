@@ -81,6 +81,22 @@ test('what the keyboard comes to does not stay below the bar', async () => {
 });
 
 test.each([
+  ['/settings/monitor-alerting', 'Pause alerts for 30 min', 'Turn alerts back on'],
+  ['/profile', 'Edit', 'First name'],
+])('on %s the focus goes from "%s" to "%s", which takes its place', async (path, name, next) => {
+  await restart();
+  await page.evaluate((address) => location.assign(address), `#!${path}`);
+  await page.reload();
+  await page.locator('.page-current').getByRole('button', { name, exact: true }).first().press('Enter');
+  const focused = () =>
+    page.evaluate(() => {
+      const { labels, textContent } = document.activeElement as HTMLInputElement;
+      return (labels?.[0]?.textContent ?? textContent)?.trim();
+    });
+  await expect.poll(focused).toBe(next);
+});
+
+test.each([
   ['Crib', CRIB],
   ['Nursery', NURSERY],
 ])('Enter deletes %s only on the button that says so', async (name, id) => {
