@@ -140,6 +140,11 @@ test('a language is chosen by keyboard, comes then and not earlier, and the whol
   await app.current('monitor').waitFor();
   expect(await app.main.evaluate(() => document.documentElement.dir)).toBe('rtl');
   expect(await languagesOf(app.main)).toEqual(['he']);
+
+  // A Latin name, too, begins at the field's right edge.
+  await app.main.locator('.desktop-sidebar-profile').click();
+  const name = app.current('profile').getByRole('textbox').first();
+  expect(await name.evaluate((field) => getComputedStyle(field).textAlign)).toBe('right');
 });
 
 test('the thumbnails go off after a question, and back on when that fails', async () => {
