@@ -205,7 +205,7 @@ test.each<[string, (world: World, peer: FakePeer) => void]>([
   await pass(ALARM_PATIENCE_MS - A_WHILE);
   expect(world.sounding).toBe(false);
   await pass(2 * A_WHILE);
-  expect(world.sounding).toBe(true);
+  expect([world.sounding, tile(world, 'crib')?.picture]).toEqual([true, 'still']);
   world.peer().filming = true;
   vi.clearAllTimers();
 });

@@ -207,7 +207,7 @@ export class WatchedCamera {
     // The relay service may go on with the last picture of a camera that it has lost. It may also be wrong: once the
     // parent has been told, the end of what it sends is another loss.
     if (isLost && !this.#isKnownLost) this.#motion.forget();
-    if (this.#motion.isStill) this.video.onStill();
+    if (this.#motion.isStill || isLost) this.video.onStill();
     if (this.#motion.isFluent) {
       this.#isKnownLost &&= isLost;
       this.#tools.alarm.markPlayed(this.id);
