@@ -393,6 +393,16 @@ test.each<[string, (world: World) => unknown]>([
     },
   ],
   ['an older connection takes over', (world) => world.peer().fail()],
+  [
+    'it does so while the newer one is measured',
+    (world) => {
+      const peer = world.peer();
+      peer.getStats = async () => {
+        peer.fail();
+        return new Map([['video', { type: 'inbound-rtp', kind: 'video', framesDecoded: 5_000 }]]);
+      };
+    },
+  ],
 ])('the parent hears once of a picture that stands still, also when %s', async (_case, happen) => {
   const world = startWatching();
   const former = await watchPlaying(world);
