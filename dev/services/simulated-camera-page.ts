@@ -25,7 +25,14 @@ export async function runCamera({ url, record }: CameraPageOptions) {
   const FRAMES_PER_SECOND = 15;
   const RETRY_MS = 2_000;
   const viewers = new Map<string, SimplePeerType.Instance>();
-  let frozen = false;
+  let draw = () => {};
+  let clock: ReturnType<typeof setInterval> | undefined;
+
+  /** None at all stops the picture, while the connections stay. */
+  function setRate(framesPerSecond: number) {
+    clearInterval(clock);
+    if (framesPerSecond) clock = setInterval(() => draw(), 1_000 / framesPerSecond);
+  }
 
   /** The room as the account shows it, with a running clock. */
   async function film(): Promise<MediaStream> {
@@ -37,8 +44,8 @@ export async function runCamera({ url, record }: CameraPageOptions) {
       context.drawImage(room, 0, 0, canvas.width, canvas.height);
     }
     context.font = '28px sans-serif';
-    const draw = () => {
-      if (frozen || !viewers.size) return;
+    draw = () => {
+      if (!viewers.size) return;
       const now = new Date();
       const tenth = Math.floor(now.getMilliseconds() / 100);
       context.fillStyle = '#000';
@@ -49,7 +56,7 @@ export async function runCamera({ url, record }: CameraPageOptions) {
       context.textAlign = 'right';
       context.fillText(`${now.toTimeString().slice(0, 8)}.${tenth}`, 548, 132);
     };
-    setInterval(draw, 1_000 / FRAMES_PER_SECOND);
+    setRate(FRAMES_PER_SECOND);
     return canvas.captureStream();
   }
 
@@ -121,9 +128,8 @@ export async function runCamera({ url, record }: CameraPageOptions) {
     send(text: string, viewer?: string) {
       for (const [id, peer] of viewers) if (peer.connected && id === (viewer ?? id)) peer.send(text);
     },
-    freeze(on: boolean) {
-      frozen = on;
-    },
+    setRate,
+    freeze: (on: boolean) => setRate(on ? 0 : FRAMES_PER_SECOND),
     /** As a lost network does; the client comes back. */
     loseSocket: () => void socket.io.engine.close(),
   };

@@ -87,6 +87,8 @@ export async function startSimulatedCamera({ services, camera = CRIB, browser }:
       ...device,
       /** Stops the picture, while the connections stay. */
       freeze: (on: boolean) => film.evaluate((running, frozen) => running.freeze(frozen), on),
+      /** Films so many frames a second. */
+      setRate: (frames: number) => film.evaluate((running, rate) => running.setRate(rate), frames),
       /** Loses its socket; it comes back by itself. */
       drop: () => film.evaluate((running) => running.loseSocket()),
       /** Ends at once and without a word to anybody, as in a power cut. */

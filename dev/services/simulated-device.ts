@@ -190,7 +190,8 @@ export function createDevice({
       Object.assign(states['link-quality'] ?? {}, { sourceStalled: false });
       say('source-restored');
     },
-    sourceStalled: (on: boolean) => change('link-quality', { sourceStalled: on }),
+    /** What its reports say from now on, whatever it sends; without an answer they leave it out. */
+    sourceStalled: (on?: boolean) => change('link-quality', { sourceStalled: on }),
 
     stop(): void {
       clearInterval(report);
