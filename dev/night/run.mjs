@@ -16,6 +16,15 @@ const VITEST = ['node_modules/vitest/vitest.mjs', '--config', 'dev/night/vitest.
 const [pattern = '.'] = process.argv.slice(2);
 const parallel = Number(process.env.PARALLEL ?? 8);
 
+const listed = execFileSync(process.execPath, [VITEST[0], 'list', '--json', ...VITEST.slice(1)], { encoding: 'utf8' });
+const names = JSON.parse(listed)
+  .map(({ name }) => name)
+  .filter((name) => new RegExp(pattern).test(name));
+if (!names.length) {
+  console.error(`No trial's name fits ${pattern}`);
+  process.exit(1);
+}
+
 const folder = resolve('dist/night');
 const results = `${folder}/results`;
 rmSync(results, { recursive: true, force: true });
@@ -41,11 +50,6 @@ Object.assign(process.env, {
 const builder = await createBuilder({ logLevel: 'warn' });
 await builder.buildApp();
 await builder.build(builder.environments.shell);
-
-const listed = execFileSync(process.execPath, [VITEST[0], 'list', '--json', ...VITEST.slice(1)], { encoding: 'utf8' });
-const names = JSON.parse(listed)
-  .map(({ name }) => name)
-  .filter((name) => new RegExp(pattern).test(name));
 
 const children = new Set();
 for (const signal of ['SIGINT', 'SIGTERM']) {
