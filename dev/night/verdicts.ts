@@ -19,22 +19,24 @@ export interface Waking {
   patience?: number;
   /** A picture that comes back for a moment is none. */
   flickers?: boolean;
+  /** The app may bring the picture through without a pause. */
+  mayStay?: boolean;
 }
 
-/** Finds the first pause of a picture, and when it moved steadily again. */
+/** Finds the first pause of a picture, which may have begun before, and when it moved steadily again. */
 function findLoss(moves: number[], since: number): { lostAt?: number; backAt?: number } {
-  const times = [since, ...moves.filter((at) => at > since - GAP_MS / 2)];
+  const times = [moves.findLast((at) => at <= since) ?? since, ...moves.filter((at) => at > since)];
   const last = times.findIndex((at, index) => (times[index + 1] ?? Date.now()) - at > GAP_MS);
   if (last < 0) return {};
   const later = times.slice(last + 1);
   const isSteady = (start: number) =>
     later.filter((at) => at >= start && at < start + STEADY.ms).length >= STEADY.moves;
-  return { lostAt: times[last], backAt: later.find(isSteady) };
+  return { lostAt: Math.max(since, times[last] as number), backAt: later.find(isSteady) };
 }
 
 /** Waits for the first beep or the picture, whatever comes first. */
 export async function expectWaking(stage: Stage, options: Waking): Promise<void> {
-  const { how, name, since = Date.now(), from = 'last frame', patience = 200, flickers = false } = options;
+  const { how, name, since = Date.now(), from = 'last frame', patience = 200, flickers = false, mayStay } = options;
   const { camera = stage.setting.watched?.[0] ?? 'Nursery' } = options;
   const look = () => {
     const found = from === 'since' ? { lostAt: since } : findLoss(stage.moved[camera] ?? [], since);
@@ -43,15 +45,29 @@ export async function expectWaking(stage: Stage, options: Waking): Promise<void>
   };
   const isOver = ({ backAt, soundAt }: ReturnType<typeof look>) => soundAt || (backAt && !flickers);
   while (!isOver(look()) && Date.now() < since + patience * 1_000) await sleep(0.25);
+  if (!look().lostAt) await sleep(GAP_MS / 1_000); // the loss may have rung at once
 
   const { lostAt, backAt, soundAt } = look();
   const start = lostAt ?? since;
   const sound = soundAt && inSeconds(soundAt - start);
+  if (!lostAt) {
+    const verdict = soundAt ? 'FALSE ALARM' : mayStay ? 'calm' : 'not measured';
+    return stage.report({ name, how, sound, verdict, note: 'the picture was never lost' });
+  }
   const back = backAt && !flickers ? inSeconds(backAt - start) : undefined;
-  const hasStayed = lostAt === undefined && !soundAt;
-  const isKept = hasStayed || Math.min(sound ?? Number.POSITIVE_INFINITY, back ?? Number.POSITIVE_INFINITY) <= LIMIT_S;
-  const note = hasStayed ? 'the picture stayed' : isKept ? undefined : `watched for ${inSeconds(Date.now() - start)} s`;
+  const isKept = Math.min(sound ?? Number.POSITIVE_INFINITY, back ?? Number.POSITIVE_INFINITY) <= LIMIT_S;
+  const note = isKept ? undefined : `watched for ${inSeconds(Date.now() - start)} s`;
   await stage.report({ name, how, back, sound, verdict: isKept ? 'kept' : 'BROKEN', note });
+}
+
+/** The parent comes, closes all alerts and sleeps on. */
+export async function acknowledge(stage: Stage): Promise<void> {
+  await stage.happens('Come back');
+  await stage.parent.closeAll();
+  await stage.happens('Walk away');
+  await sleep(5);
+  if (!stage.sound.isSounding) return;
+  await stage.report({ name: 'acknowledged', how: 'all alerts are closed', verdict: 'BROKEN', note: 'it sounds on' });
 }
 
 /** The alarm sounds now, and must go on until the parent acts. */

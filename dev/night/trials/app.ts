@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { type Name, type Stage, sleep } from '../stage';
 import { expectRinging, expectSilence, expectWaking } from '../verdicts';
-import { loss, type Trials } from './trial';
+import { loss, repeat, type Trials } from './trial';
 
 const HOUR = 3_600_000;
 
@@ -19,6 +19,13 @@ export async function startCameraMode(page: Page, camera: Name): Promise<void> {
   await page.locator('.page-current').getByText(camera, { exact: true }).click();
   await page.getByText('Start camera', { exact: true }).click();
 }
+
+/** The computer is short of memory, and the window does nothing for a while. */
+export const hang = (page: Page, seconds: number): Promise<void> =>
+  page.evaluate((milliseconds) => {
+    const end = performance.now() + milliseconds;
+    while (performance.now() < end);
+  }, seconds * 1_000);
 
 const minimize = (stage: Stage) => stage.desktop.windowCard.getByRole('button', { name: 'Minimize' }).click();
 
@@ -63,6 +70,14 @@ export const appTrials: Trials = {
     },
     { from: 'since' },
   ),
+  'page-hangs-again-and-again': loss(
+    "the camera films no more frames; the window's page hangs for 40 s, works for 5 s, and so on",
+    async ({ cameras, page }) => {
+      await cameras.Nursery.freeze(true);
+      void repeat(5, () => hang(page, 40));
+    },
+    { from: 'since' },
+  ),
   minimized: {
     async run(stage) {
       await minimize(stage);
@@ -80,11 +95,15 @@ export const appTrials: Trials = {
       await expectWaking(stage, { how, from: 'since' });
     },
   },
-  'gpu-process-killed': loss("SIGKILL for the browser's GPU process", (stage) =>
-    stage.signalApp('SIGKILL', '--type=gpu-process'),
+  'gpu-process-killed': loss(
+    "SIGKILL for the browser's GPU process",
+    (stage) => stage.signalApp('SIGKILL', '--type=gpu-process'),
+    { mayStay: true },
   ),
-  'network-process-killed': loss("SIGKILL for the browser's network process", (stage) =>
-    stage.signalApp('SIGKILL', 'network.mojom.NetworkService'),
+  'network-process-killed': loss(
+    "SIGKILL for the browser's network process",
+    (stage) => stage.signalApp('SIGKILL', 'network.mojom.NetworkService'),
+    { mayStay: true },
   ),
   'main-process-hangs': {
     async run(stage) {
@@ -144,9 +163,10 @@ export const appTrials: Trials = {
   'asleep-camera-there': {
     movesClock: true,
     async run(stage) {
+      const since = Date.now();
       await fallAsleep(stage);
       await stage.reattach(); // the driver's connection does not survive the sleep
-      await expectWaking(stage, { how: 'the computer sleeps, and the camera is still there', patience: 200 });
+      await expectWaking(stage, { how: 'the computer sleeps, and the camera is still there', since });
     },
   },
   'clock-back-1h': {

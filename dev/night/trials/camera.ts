@@ -1,30 +1,14 @@
-// The camera's side ends, stands still, or says one thing and sends another.
+// The camera's side ends or stands still.
 import { CAMERAS, type Stage, sleep } from '../stage';
-import { expectRecovery, expectRinging, expectWaking } from '../verdicts';
-import { endVideo, garble, makeGarbler, paint, sendNoVideo } from './film';
-import { loss, type Trial, type Trials } from './trial';
-
-/** Once more and once more, as long as the trial lasts. */
-async function repeat(everySeconds: number, act: () => unknown): Promise<never> {
-  for (;;) {
-    await act();
-    await sleep(everySeconds);
-  }
-}
+import { acknowledge, expectCalm, expectRecovery, expectRinging, expectSilence, expectWaking } from '../verdicts';
+import { addVideo, endVideo, garble, hangUp, loseSignaling, makeGarbler, sendNoVideo, takeCamera } from './film';
+import { loss, repeat, type Trial, type Trials } from './trial';
 
 /** The camera films one frame now and then. */
 const fewFrames = (everySeconds: number): Trial =>
   loss(
     `the camera films one frame in ${everySeconds} s`,
-    async ({ cameras: { Nursery } }) => {
-      await Nursery.freeze(true);
-      void repeat(everySeconds, async () => {
-        await sleep(everySeconds);
-        await Nursery.freeze(false);
-        await sleep(0.07);
-        await Nursery.freeze(true);
-      });
-    },
+    ({ cameras: { Nursery } }) => Nursery.setRate(1 / everySeconds),
     { flickers: true, patience: 320 },
   );
 
@@ -57,12 +41,6 @@ const losesSocket = (seconds: number): Trial =>
 const losesPackets = (seconds: number): Trial =>
   comesBack(`all packets of the camera get lost for ${seconds} s`, (stage) => void stage.cutFor('camera', seconds));
 
-/** The relay service has lost its Wi-Fi camera, repeats the last frame and says so. */
-async function loseSource({ films, cameras }: Stage): Promise<void> {
-  await paint(films.Crib, 'still');
-  cameras.Crib.sourceReconnecting();
-}
-
 export const cameraTrials: Trials = {
   'camera-killed': {
     async run(stage) {
@@ -93,6 +71,60 @@ export const cameraTrials: Trials = {
     sendNoVideo(films.Nursery),
   ),
   'video-track-ended': loss("the camera's video track ends, its sound goes on", ({ films }) => endVideo(films.Nursery)),
+  'black-one-frame-a-second': loss(
+    "another app has taken the iPhone's camera: one black frame a second, and no end of its sound",
+    takeCamera,
+    { from: 'since' },
+  ),
+  'second-video-in-stream': {
+    async run(stage) {
+      await addVideo(stage.films.Nursery, 15);
+      await expectCalm(stage, 20, { how: 'the phone switches its camera and leaves the former video in the stream' });
+      await stage.cameras.Nursery.freeze(true);
+      await expectWaking(stage, { name: `${stage.name}, then still`, how: 'the one that shows stands still' });
+    },
+  },
+  'second-video-stands-still': {
+    async run(stage) {
+      await addVideo(stage.films.Nursery, 0);
+      await expectCalm(stage, 150, { how: 'the same, and only the former video moves, which shows' });
+    },
+  },
+  'hangs-up-alone': {
+    async run(stage) {
+      const since = Date.now();
+      await hangUp(stage.films.Nursery);
+      const how = "the camera's side alone closes the connection, and stays in its room";
+      await expectCalm(stage, 60, { how, since });
+    },
+  },
+  'signaling-gone-picture-there': {
+    async run(stage) {
+      const since = Date.now();
+      await loseSignaling(stage.films.Nursery);
+      await sleep(15);
+      await stage.cameras.Nursery.freeze(true);
+      await sleep(8);
+      await stage.cameras.Nursery.setRate(0.4);
+      await sleep(60);
+      await stage.cameras.Nursery.freeze(false);
+      const how = "the camera's socket ends for good and its picture goes on; 8 s bring no frame, 60 s one in 2.5 s";
+      await expectCalm(stage, 60, { how, since });
+      await stage.cameras.Nursery.freeze(true);
+      await expectWaking(stage, { name: `${stage.name}, then lost`, how: 'then no more frames come' });
+    },
+  },
+  'told-once': {
+    async run(stage) {
+      await stage.cameras.Nursery.freeze(true);
+      await expectWaking(stage, { how: 'the camera films no more frames' });
+      await acknowledge(stage);
+      await sleep(30);
+      await stage.cameras.Nursery.kill();
+      const how = 'the parent has closed the alert; later the phone gives up and leaves';
+      await expectSilence(stage, { how, why: 'the parent knows' });
+    },
+  },
   'one-frame-in-20s': fewFrames(20),
   'one-frame-in-100s': fewFrames(100),
   'frozen-and-flapping': loss(
@@ -121,14 +153,13 @@ export const cameraTrials: Trials = {
     { patience: 260 },
   ),
   'restarts-in-a-loop': loss(
-    "the camera's app crashes again and again, 10 s after each start",
+    "the camera's app crashes again and again, 10 s after each start, and starts 10 s later",
     (stage) =>
       void repeat(10, async () => {
         await stage.cameras.Nursery.kill();
         await sleep(10);
         await stage.film('Nursery');
       }),
-    { flickers: true },
   ),
   'camera-back-after-3s': restarts(3),
   'camera-back-after-20s': restarts(20),
@@ -136,51 +167,4 @@ export const cameraTrials: Trials = {
   'camera-away-15s': losesSocket(15),
   'camera-unheard-40s': losesPackets(40),
   'camera-unheard-60s': losesPackets(60),
-
-  'same-frame-and-the-relay-says-so': loss(
-    'a Wi-Fi camera is stuck: the relay repeats its last frame and reports sourceStalled',
-    async ({ films, cameras }) => {
-      await paint(films.Crib, 'still');
-      cameras.Crib.sourceStalled(true);
-    },
-    { watched: ['Crib'], from: 'since' },
-  ),
-  'relay-reconnects-in-vain': loss(
-    'a Wi-Fi camera restarts in a loop: the relay says reconnecting and restored every minute, no frame comes',
-    async ({ cameras: { Crib } }) => {
-      await Crib.freeze(true);
-      void repeat(20, async () => {
-        Crib.sourceReconnecting();
-        await sleep(40);
-        Crib.sourceRestored();
-      });
-    },
-    { watched: ['Crib'], patience: 420 },
-  ),
-  'wifi-camera-gone': loss(
-    'a Wi-Fi camera loses its power: the relay says reconnecting and repeats the last frame',
-    loseSource,
-    { watched: ['Crib'], from: 'since' },
-  ),
-  'wifi-camera-gone-restored-for-moments': loss(
-    'the same, and every 30 s the relay takes it back for 3 s, while it still repeats the last frame',
-    async (stage) => {
-      await loseSource(stage);
-      void repeat(3, async () => {
-        stage.cameras.Crib.sourceReconnecting();
-        await sleep(27);
-        stage.cameras.Crib.sourceRestored();
-      });
-    },
-    { watched: ['Crib'], from: 'since', patience: 300 },
-  ),
-  'wifi-camera-gone-one-reconnect': loss(
-    "the same, and 40 s later the parent's socket breaks once; the relay does not repeat its news",
-    async (stage) => {
-      await loseSource(stage);
-      await sleep(40);
-      stage.services.dropSockets({ mode: 'parent' });
-    },
-    { watched: ['Crib'], from: 'since', patience: 300 },
-  ),
 };

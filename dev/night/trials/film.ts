@@ -1,6 +1,9 @@
 // What a simulated camera can do to its picture, beyond freezing it.
 import type { Page } from 'playwright-core';
+import type SimplePeer from 'simple-peer';
+import type { Socket } from 'socket.io-client';
 import { readObjects } from '../../../test/support/live-objects';
+import type { Stage } from '../stage';
 
 export type Scene = 'still' | 'black' | 'noise' | 'dark';
 
@@ -26,6 +29,45 @@ export const paint = (film: Page, scene: Scene): Promise<void> =>
       this.putImageData(picture, 0, 0);
     };
   }, scene);
+
+/** Another app has taken an iPhone's camera, which goes on with one black frame a second. */
+export async function takeCamera({ films, cameras }: Stage): Promise<void> {
+  await paint(films.Nursery, 'black');
+  await cameras.Nursery.setRate(1);
+}
+
+/** The phone has switched its camera, and leaves the former video in the stream beside the new one. */
+export const addVideo = (film: Page, framesPerSecond: number): Promise<void> =>
+  film
+    .evaluate((rate) => {
+      const canvas = document.createElement('canvas');
+      const context = canvas.getContext('2d') as CanvasRenderingContext2D;
+      const draw = () => {
+        context.fillStyle = `hsl(${Date.now() % 360} 50% 50%)`;
+        context.fillRect(0, 0, canvas.width, canvas.height);
+      };
+      draw();
+      if (rate) setInterval(draw, 1_000 / rate);
+      Object.assign(globalThis, { addedVideo: canvas.captureStream().getVideoTracks()[0] });
+    }, framesPerSecond)
+    .then(() =>
+      readObjects(film, 'SimplePeer', (all: (SimplePeer.Instance & { streams: MediaStream[] })[]) => {
+        const { addedVideo } = globalThis as unknown as { addedVideo: MediaStreamTrack };
+        for (const peer of all) if (peer.connected) peer.addTrack(addedVideo, peer.streams[0] as MediaStream);
+      }),
+    );
+
+/** The camera alone closes its connections, and stays in its room. */
+export const hangUp = (film: Page): Promise<void> =>
+  readObjects(film, 'RTCPeerConnection', (all: RTCPeerConnection[]) => {
+    for (const peer of all) peer.close();
+  });
+
+/** The camera loses its signaling for good, and its connections stay. */
+export const loseSignaling = (film: Page): Promise<void> =>
+  readObjects(film, 'io.Socket', (all: Socket[]) => {
+    for (const socket of all) socket.off('disconnect').disconnect();
+  });
 
 /** The connections stay, with their sound. */
 export const sendNoVideo = (film: Page): Promise<void> =>

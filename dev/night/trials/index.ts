@@ -2,6 +2,7 @@ import { appTrials } from './app';
 import { cameraTrials } from './camera';
 import { networkTrials } from './network';
 import { nights } from './nights';
+import { relayTrials } from './relay';
 import { serviceTrials } from './services';
 import { severalCamerasTrials } from './several';
 import { soundTrials } from './sound';
@@ -13,6 +14,7 @@ export const trials: Trials = {
   ...nights,
   ...severalCamerasTrials,
   ...cameraTrials,
+  ...relayTrials,
   ...networkTrials,
   ...serviceTrials,
   ...appTrials,

@@ -65,10 +65,14 @@ export const networkTrials: Trials = {
       services.set({ turn: { ...turnServer.credentials, urls } });
     },
   }),
-  'new-address': loss('the computer moves to another Wi-Fi: a new address, and all sockets break', async (stage) => {
-    await changeAddress();
-    stage.services.dropSockets({});
-  }),
+  'new-address': loss(
+    'the computer moves to another Wi-Fi: a new address, and all sockets break',
+    async (stage) => {
+      await changeAddress();
+      stage.services.dropSockets({});
+    },
+    { mayStay: true },
+  ),
   'new-address-unnoticed': loss('a new address, and only the media breaks', changeAddress),
   'no-new-connections': loss(
     'like a name server that is gone: the socket breaks, no new connection of any kind opens',

@@ -4,8 +4,8 @@ import { REFRESH } from '../../services';
 import { type Way, weaken } from '../network';
 import { type Stage, sleep } from '../stage';
 import { expectCalm, expectWaking } from '../verdicts';
-import { fallAsleep, startCameraMode } from './app';
-import { coarsen, paint } from './film';
+import { fallAsleep, hang, startCameraMode } from './app';
+import { coarsen, paint, takeCamera } from './film';
 import type { Trial, Trials } from './trial';
 
 /** Well beyond the alarm's patience, which is where a false alarm comes from. */
@@ -49,20 +49,13 @@ export const nights: Trials = {
     },
   },
   'night-one-frame-a-second': {
+    watched: ['Nursery', 'Playroom'],
     async run(stage) {
-      const { Nursery } = stage.cameras;
-      let isOver = false;
-      const film = async () => {
-        while (!isOver) {
-          await Nursery.freeze(true);
-          await sleep(0.93);
-          await Nursery.freeze(false);
-          await sleep(0.07);
-        }
-      };
-      void film();
-      await expectCalm(stage, NIGHT_S, { how: 'in the dark the phone films one frame a second' });
-      isOver = true;
+      await paint(stage.films.Nursery, 'dark');
+      for (const name of ['Nursery', 'Playroom'] as const) await stage.cameras[name].setRate(1);
+      await expectCalm(stage, NIGHT_S, {
+        how: 'two phones film one frame a second: a dark room, and one without noise',
+      });
     },
   },
   'night-no-relay-media-40s': {
@@ -187,12 +180,19 @@ export const nights: Trials = {
     services.fail('*', null);
     services.set({ refuseSockets: null });
   }),
-  'hiccup-busy-page': hiccup('the window hangs for 25 s', ({ page }) =>
-    page.evaluate(() => {
-      const end = performance.now() + 25_000;
-      while (performance.now() < end);
-    }),
-  ),
+  'hiccup-busy-page': hiccup('the window hangs for 25 s', ({ page }) => hang(page, 25)),
+  'hiccup-busy-again-and-again': hiccup('the window hangs for 40 s, five times in a row', async ({ page }) => {
+    for (let times = 1; times <= 5; times += 1) {
+      await hang(page, 40);
+      await sleep(5);
+    }
+  }),
+  'hiccup-camera-taken': hiccup("a call takes the iPhone's camera for 60 s", async (stage) => {
+    await takeCamera(stage);
+    await sleep(60);
+    await paint(stage.films.Nursery, 'noise');
+    await stage.cameras.Nursery.freeze(false);
+  }),
   'hiccup-dark': hiccup('the camera goes dark', ({ films }) => paint(films.Nursery, 'dark')),
   'hiccup-sleep': hiccup('the computer sleeps for a minute', (stage) => fallAsleep(stage)),
 };

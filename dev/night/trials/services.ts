@@ -17,12 +17,12 @@ export const serviceTrials: Trials = {
   'token-cannot-be-renewed': loss(
     'the access token ends after 200 s, and the identity provider answers 503 to every renewal',
     ({ services }) => services.fail(REFRESH, { status: 503 }),
-    { switches: { accessTokenSeconds: 200 }, patience: 460 },
+    { switches: { accessTokenSeconds: 200 }, patience: 460, mayStay: true },
   ),
   'token-renewal-hangs': loss(
     'the same, and the provider never answers',
     ({ services }) => services.fail(REFRESH, { end: 'silent' }),
-    { switches: { accessTokenSeconds: 200 }, patience: 460 },
+    { switches: { accessTokenSeconds: 200 }, patience: 460, mayStay: true },
   ),
   'token-refused': loss('signaling says token-expired, the provider refuses the renewal for good', ({ services }) => {
     services.fail(REFRESH, REFUSED);

@@ -1,16 +1,7 @@
 // Several cameras: an alarm for one must not hide the loss of another.
-import { type Stage, sleep } from '../stage';
-import { expectRinging, expectWaking } from '../verdicts';
+import { sleep } from '../stage';
+import { acknowledge, expectRinging, expectWaking } from '../verdicts';
 import type { Trials } from './trial';
-
-async function acknowledge(stage: Stage): Promise<void> {
-  await stage.happens('Come back');
-  await stage.parent.closeAll();
-  await stage.happens('Walk away');
-  await sleep(5);
-  if (!stage.sound.isSounding) return;
-  await stage.report({ name: 'acknowledged', how: 'all alerts are closed', verdict: 'BROKEN', note: 'it sounds on' });
-}
 
 export const severalCamerasTrials: Trials = {
   'one-after-the-other': {

@@ -1,4 +1,4 @@
-import type { Setting, Stage } from '../stage';
+import { type Setting, type Stage, sleep } from '../stage';
 import { expectWaking, type Waking } from '../verdicts';
 
 /** Something that happens at night, and what the parent must or must not hear of it. */
@@ -14,14 +14,22 @@ type Measure = Omit<Waking, 'how' | 'name' | 'since'>;
 export function loss(
   how: string,
   lose: (stage: Stage) => unknown,
-  { camera, from, patience, flickers, ...setting }: Measure & Setting = {},
+  { camera, from, patience, flickers, mayStay, ...setting }: Measure & Setting = {},
 ): Trial {
   return {
     ...setting,
     async run(stage) {
       const since = Date.now();
       await lose(stage);
-      await expectWaking(stage, { how, since, camera, from, patience, flickers });
+      await expectWaking(stage, { how, since, camera, from, patience, flickers, mayStay });
     },
   };
+}
+
+/** Once more and once more, as long as the trial lasts. */
+export async function repeat(everySeconds: number, act: () => unknown): Promise<never> {
+  for (;;) {
+    await act();
+    await sleep(everySeconds);
+  }
 }
