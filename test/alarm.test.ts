@@ -63,9 +63,10 @@ async function expectAlarm(text: string | RegExp): Promise<void> {
   await expect.poll(parent.loudness, PATIENT).toBeGreaterThan(0.5);
 }
 
+/** Between the notifications for two cameras there is none for a moment, while the alarm goes on. */
 async function expectSilence(): Promise<void> {
+  await expect.poll(parent.loudness, PATIENT).toBe(0);
   await notification().waitFor({ state: 'detached' });
-  expect(await parent.loudness()).toBe(0);
 }
 
 test('whatever keeps a picture away wakes the parent until it is back, also while the window is hidden', async () => {
