@@ -45,8 +45,9 @@ export class PictureWatch {
 
   /** The computer has woken up, and its network may need a while. One that wakes again and again gets no more. */
   onResume(): void {
-    if (!this.#hasSlept) this.#restart();
+    if (!this.#hasSlept) this.#waited = 0;
     this.#hasSlept = true;
+    this.#tickedAt = performance.now(); // the sleep itself tells nothing of the camera
   }
 
   /** Whatever takes the picture away, it is told once until it moves again. Answers whether it is news. */

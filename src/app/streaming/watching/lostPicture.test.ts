@@ -291,9 +291,10 @@ test('a sleep of the computer tells nothing of the camera, and is forgiven once'
   await pass(MINUTE);
   expect(world.sounding).toBe(false);
   sleep();
+  standStill(40_000); // the page hangs as it wakes up, which counts
   await pass(A_WHILE);
   expect(world.sounding).toBe(false);
-  await pass(MINUTE);
+  await pass(2 * A_WHILE);
   expect(world.sounding).toBe(true);
 });
 
