@@ -273,10 +273,10 @@ test('a deletion without an answer is told as such while the account is there, a
 
 /** Opens a page in a window that nobody has signed in to. */
 async function openSignedOut(path: string): Promise<void> {
-  await app.closeBrowser();
   services.set({ signIn: { error: 'access_denied' } });
   await app.startAnew();
   await closeDialog();
+  await app.closeBrowser(); // by now also what the window before this one has opened
   services.set({ signIn: 'form' });
   await app.main.evaluate((address) => history.replaceState(null, '', address), `#!${path}`);
   await app.main.reload();
