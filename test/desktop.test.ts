@@ -368,9 +368,9 @@ describe('keeps running', () => {
     const monitor = page.locator('.page-current[data-name=monitor]');
     await monitor.waitFor();
     const file = join(data, 'secure-store.json');
-    const before = await readFile(file, 'utf8');
-
     await fill();
+    const before = await readFile(file, 'utf8'); // from here on nothing more is saved
+
     world.services.set({ signIn: 'form', accessTokenSeconds: 600 });
     await page.reload();
     await monitor.waitFor();
