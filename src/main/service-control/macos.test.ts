@@ -102,22 +102,35 @@ test('reset waits for a relay that is still ending its streams', async () => {
   expect([...agents]).toEqual([[LABEL, 0]]); // a new one, which has no streams yet
 });
 
-test('a moved app registers its relay anew, once, and so does one whose former version has defined it otherwise', async () => {
+function addProgram(): void {
   const program = join(home, 'R&D "app"', 'relay', 'bin', 'node');
   mkdirSync(dirname(program), { recursive: true });
   writeFileSync(program, '');
+}
+
+test('a relay that launchd has no more, as after a quit in the middle of an update, is loaded again', async () => {
+  addProgram();
+  const { control, agents } = fixture();
+  await settle(control.install());
+  agents.clear();
+  expect([await control.ensureRunning?.(), await control.ensureRunning?.()]).toEqual([true, false]);
+  expect([...agents.keys()]).toEqual([LABEL]);
+});
+
+test('a moved app registers its relay anew, once, and so does one whose former version has defined it otherwise', async () => {
+  addProgram();
   const { control, calls } = fixture();
   expect(await control.ensureRunning?.()).toBe(false);
   await settle(control.install());
   expect(await control.ensureRunning?.()).toBe(false);
-  expect(calls).toHaveLength(3);
+  expect(calls).toHaveLength(4); // the last was refused
 
   renameSync(join(home, 'R&D "app"'), join(home, 'Applications'));
   const { control: moved, calls: later } = fixture({ loaded: [LABEL], resources: 'Applications' });
   const looks = Promise.all([moved.ensureRunning?.(), moved.ensureRunning?.()]);
   await settle(looks.then(() => {}));
   expect(await looks).toEqual([true, false]);
-  expect(later).toHaveLength(3);
+  expect(later).toHaveLength(4);
   const definition = readFileSync(agentFile(LABEL), 'utf8');
   expect(definition).toContain(`<string>${home}/Applications/relay/bin/node</string>`);
 

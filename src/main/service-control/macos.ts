@@ -85,7 +85,8 @@ export function launchAgent({ files, exec, fs, uid, home }: LaunchAgentOptions):
         const definition = await fs.promises.readFile(plist, 'utf8');
         const program = registeredProgram(definition);
         const isCurrent = program !== files.node || definition === launchAgentPlist(files, output);
-        if (fs.existsSync(program) && isCurrent) return false;
+        // An app that ended in the middle of that has left the relay unloaded. launchd refuses one that it has.
+        if (fs.existsSync(program) && isCurrent) return (await launchctl(['bootstrap', target, plist])) === 0;
         await install();
         return true;
       }),
