@@ -472,8 +472,11 @@ test('a Wi-Fi camera is talked to through its relay service, when that lets the 
   ]);
 
   expect(await hold('talking')).toBe(true);
+  await pass(5_000);
   peer.say({ type: 'talk-state', state: 'idle' });
   expect(tile(world, 'crib')?.talking).toBe(false);
+  await pass(5_000);
+  expect(tile(world, 'crib')?.isMicrophoneNew).toBe(false);
 
   // Released before the answer: the session is given back.
   void talk?.startTalking();

@@ -259,12 +259,9 @@ export class RelayTalk extends PushToTalk<RelayTalkOptions> {
   }
 
   #createSpeaker(): RelaySpeaker {
-    const { camera, send, tile } = this.options;
+    const { camera, send } = this.options;
     const speaker = new RelaySpeaker({ camera, send, sendBinary: send });
-    speaker.onIdle = () => {
-      tile.talking = false;
-      this.hold = undefined;
-    };
+    speaker.onIdle = () => this.stopTalking();
     return speaker;
   }
 }
