@@ -374,6 +374,7 @@ test('without anybody at the computer the microphone is closed, and a press that
   isSomebodyThere.value = true;
   await pass();
   void talk?.startTalking();
+  await connect(world, { socket: 'phone again' });
   expect(await state(499)).toEqual([false, false]);
   expect(await state(1)).toEqual([true, false, true]);
   microphones.at(-1)?.unplug();

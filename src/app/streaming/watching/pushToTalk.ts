@@ -163,7 +163,7 @@ export class PhoneTalk extends PushToTalk<PhoneTalkOptions> {
   }
 
   override onConnect(): void {
-    this.#talk(this.hold !== undefined && this.stream !== undefined);
+    this.#talk(this.hold !== undefined && this.stream?.active === true);
   }
 
   protected useMicrophone(stream: MediaStream): void {
