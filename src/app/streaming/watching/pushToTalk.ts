@@ -16,6 +16,7 @@ type TalkTile = Pick<TileState, 'talking' | 'hasMicrophone' | 'isMicrophoneNew' 
 export interface TalkOptions {
   tile: TalkTile;
   openMicrophone(): Promise<MediaStream>;
+  isConnected(): boolean;
   /** The parent wants to talk, and there is no microphone. */
   onMicrophoneDenied(): void;
 }
@@ -52,8 +53,10 @@ abstract class PushToTalk<Options extends TalkOptions> {
     this.stopTalking();
   }
 
-  /** The camera can be talked to from now on. */
-  onConnect(): void {}
+  /** The camera can be talked to from now on, and is heard. */
+  onConnect(): void {
+    if (this.options.tile.isMicrophoneNew) this.#learnEcho();
+  }
 
   /** Nobody is about to talk until `wake`. The browser works on the sound of an open microphone, muted or not. */
   rest(): void {
@@ -91,13 +94,13 @@ abstract class PushToTalk<Options extends TalkOptions> {
     return this.#request;
   }
 
-  /** Not while the parent talks, when the cameras are silent for that. */
+  /** Not before there is a camera to hear, nor while the parent talks, when the cameras are silent for that. */
   #learnEcho(): void {
-    const { tile } = this.options;
+    const { tile, isConnected } = this.options;
     tile.isMicrophoneNew = true;
     clearTimeout(this.#echoTimer);
     this.#echoTimer = setTimeout(() => {
-      tile.isMicrophoneNew = tile.talking;
+      tile.isMicrophoneNew = tile.talking || !isConnected();
     }, ECHO_LEARNING_MS);
   }
 
@@ -134,7 +137,6 @@ abstract class PushToTalk<Options extends TalkOptions> {
 interface PhoneTalkOptions extends TalkOptions {
   /** Sends the microphone over the connections that are there. */
   addStream(stream: MediaStream): void;
-  isConnected(): boolean;
   /** The parent begins or ends to talk. */
   onTalking(): void;
 }
@@ -163,6 +165,7 @@ export class PhoneTalk extends PushToTalk<PhoneTalkOptions> {
   }
 
   override onConnect(): void {
+    super.onConnect();
     this.#talk(this.hold !== undefined && this.stream?.active === true);
   }
 

@@ -98,7 +98,12 @@ export class WatchedCamera {
     });
     this.#connections = this.#createConnections();
     this.controls = new CameraControls({ camera: this.id, tile, send });
-    const talk = { tile, openMicrophone, onMicrophoneDenied: () => notices.microphoneDenied() };
+    const talk = {
+      tile,
+      openMicrophone,
+      isConnected: () => this.#connections.isConnected,
+      onMicrophoneDenied: () => notices.microphoneDenied(),
+    };
     this.talk = this.isRelayed
       ? new RelayTalk({
           ...talk,
@@ -110,7 +115,6 @@ export class WatchedCamera {
         })
       : new PhoneTalk({
           ...talk,
-          isConnected: () => this.#connections.isConnected,
           addStream: (stream) => this.#connections.addStream(stream),
           onTalking: () => this.#connections.updateVoice(),
         });
