@@ -6,7 +6,7 @@ import type { RelayStatus } from '../../shared/relay-status';
 import { noPreviewSvg } from '../services/camerasApi';
 import { httpClient } from '../services/httpClient';
 import { endSessionGeneration } from '../services/sessionGeneration';
-import { useCamerasStore } from './cameras';
+import { type CamerasStore, useCamerasStore } from './cameras';
 
 const token = 'token';
 const crib = { id: 'crib', name: 'Crib', account: 'a 1', relayOnline: true };
@@ -120,6 +120,23 @@ test.each([
   await store.deleteCamera({ ...address, cameraId: 'nursery' });
   const ipFailure = await store.deleteIpCamera({ ...address, cameraId: 'crib' }).catch((error: unknown) => error);
   expect([store.error === null, !ipFailure, !store.cameras.nursery]).toEqual([isGone, isGone, isGone]);
+});
+
+const account = { token, account: 'a1' };
+test.each<[string, (store: CamerasStore) => Promise<{ id?: string }>, string]>([
+  ['a new camera', (store) => store.createCamera({ ...account, cameraName: 'Nursery' }), 'nursery 2'],
+  ['a new Wi-Fi camera', (store) => store.addIpCamera({ ...account, camera: { name: 'Door' } }), 'door 2'],
+  ['a new name', (store) => store.updateIpCamera({ ...account, cameraId: 'crib', changes: { name: 'Cot' } }), 'crib'],
+])('%s without an answer has worked once the service shows it', async (_, change, id) => {
+  const store = useCamerasStore();
+  await store.fetchCameras({ token });
+  await expect(change(store)).rejects.toThrow('Network Error');
+  const named = (name: string, ...ids: string[]) => ids.map((one) => ({ id: one, name }));
+  answers = {
+    'GET /user/cameras': { data: named('Nursery', 'nursery', 'nursery 2') },
+    'GET /user/ip-cameras': { data: [...named('Cot', 'crib'), ...named('Door', 'door', 'door 2')] },
+  };
+  expect(await change(store)).toMatchObject({ id });
 });
 
 test('changes and deletes Wi-Fi cameras; one that is gone already counts as deleted', async () => {

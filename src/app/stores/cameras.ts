@@ -11,6 +11,10 @@ import { useAuthStore } from './auth';
 
 export type { CameraRecord } from '../services/camerasApi';
 
+/** The camera with this name that was not there before. */
+const findNew = (cameras: api.CameraMap, before: api.CameraMap, name: string): api.CameraRecord | undefined =>
+  Object.values(cameras).find((camera) => camera.name === name && !before[camera.id]);
+
 /** The cameras of all accounts that the user belongs to. */
 export const useCamerasStore = defineStore('cameras', {
   state: () => ({
@@ -62,7 +66,12 @@ export const useCamerasStore = defineStore('cameras', {
     }): Promise<api.CameraRecord> {
       const { token, account, cameraName, ownerId, ownerName } = camera;
       return this._run('Error creating camera:', async (isCurrent) => {
-        const created = await this._change(token, api.createCamera({ token, account, cameraName }));
+        const before = this.updatedAt && this.cameras;
+        const created = await this._change(
+          token,
+          api.createCamera({ token, account, cameraName }),
+          () => before && findNew(this.cameras, before, cameraName),
+        );
         const entry = { ...created, ownerId, ownerName, isOwner: true };
         if (isCurrent()) {
           this.cameras[entry.id] = entry;
@@ -75,18 +84,21 @@ export const useCamerasStore = defineStore('cameras', {
     /** A failure shows in `error` only. */
     async deleteCamera(camera: api.CameraAddress): Promise<void> {
       await this._run('Error deleting camera:', async (isCurrent) => {
-        await this._change(camera.token, api.deleteCamera(camera)).catch((error: unknown) => {
-          if (!isUnanswered(error) || this.cameras[camera.cameraId]) throw error;
-        });
+        await this._change(camera.token, api.deleteCamera(camera), () => !this.cameras[camera.cameraId]);
         if (!isCurrent()) return;
         delete this.cameras[camera.cameraId];
         this.updatedAt = new Date();
       }).catch(() => {});
     },
 
-    async addIpCamera(camera: { token: string; account: string; camera: object }): Promise<api.CameraRecord> {
+    async addIpCamera(camera: { token: string; account: string; camera: { name: string } }): Promise<api.CameraRecord> {
       const isCurrent = followSession();
-      const created = await this._change(camera.token, api.addIpCamera(camera));
+      const before = this.ipCamerasKnown && this.ipCameras;
+      const created = await this._change(
+        camera.token,
+        api.addIpCamera(camera),
+        () => before && findNew(this.ipCameras, before, camera.camera.name),
+      );
       if (isCurrent()) await this.fetchRelayedCameras({ token: camera.token });
       if (isCurrent()) this.updatedAt = new Date();
       return created;
@@ -94,7 +106,10 @@ export const useCamerasStore = defineStore('cameras', {
 
     async updateIpCamera(camera: api.CameraAddress & { changes: object }): Promise<Partial<api.CameraRecord>> {
       const isCurrent = followSession();
-      const answer = await this._change(camera.token, api.updateIpCamera(camera));
+      const answer = await this._change(camera.token, api.updateIpCamera(camera), () => {
+        const held = this.ipCameras[camera.cameraId];
+        return held && Object.entries(camera.changes).every(([field, value]) => held[field] === value) && held;
+      });
       if (!isCurrent()) return answer;
       const held = this.ipCameras[camera.cameraId];
       if (held) {
@@ -108,11 +123,9 @@ export const useCamerasStore = defineStore('cameras', {
 
     async deleteIpCamera(camera: api.CameraAddress): Promise<void> {
       const isCurrent = followSession();
-      await this._change(camera.token, api.deleteIpCamera(camera)).catch((error: unknown) => {
-        const isGone = isUnanswered(error)
-          ? this.ipCamerasKnown && !this.ipCameras[camera.cameraId]
-          : isAxiosError(error) && error.response?.status === 404; // someone was faster
-        if (!isGone) throw error;
+      const isGone = () => this.ipCamerasKnown && !this.ipCameras[camera.cameraId];
+      await this._change(camera.token, api.deleteIpCamera(camera), isGone).catch((error: unknown) => {
+        if (!isAxiosError(error) || error.response?.status !== 404) throw error; // else someone was faster
       });
       if (!isCurrent()) return;
       delete this.ipCameras[camera.cameraId];
@@ -134,13 +147,20 @@ export const useCamerasStore = defineStore('cameras', {
       this.relayedCameras = api.relayedIpCameras(ipCameras);
     },
 
-    /** Without an answer a change may have worked, which the list shows once loaded anew. */
-    async _change<Answer>(token: string, answer: Promise<Answer>): Promise<Answer> {
+    /** Without an answer a change may have worked: `find` looks for its result in the lists, once loaded anew. */
+    async _change<Answer>(
+      token: string,
+      answer: Promise<Answer>,
+      find: () => Answer | undefined | null | false,
+    ): Promise<Answer> {
       try {
         return await answer;
       } catch (error) {
-        if (isUnanswered(error)) await this.fetchCameras({ token });
-        throw error;
+        if (!isUnanswered(error)) throw error;
+        await this.fetchCameras({ token });
+        const found = find();
+        if (!found) throw error;
+        return found;
       }
     },
 
