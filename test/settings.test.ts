@@ -172,17 +172,19 @@ test('the alerts of a camera wait for the cameras and for the saved settings', a
   await openSettings();
   await app.current('settings').getByText('Monitor & alerts').click();
   const page = app.current('settings-monitor-alerting');
-  await page.getByRole('region', { name: 'Nursery' }).waitFor();
+  const nursery = page.getByRole('region', { name: 'Nursery' });
+  const tryAgain = page.getByRole('button', { name: 'Try again' });
+  await nursery.waitFor();
   services.fail('GET /user/noise-alerts', { status: 503 });
   services.fail('GET /user/cameras', { status: 503 });
   await app.main.reload();
   for (const call of ['GET /user/noise-alerts', 'GET /user/cameras']) {
-    await page.getByRole('button', { name: 'Try again' }).click();
+    await tryAgain.click();
     services.fail(call, null);
   }
-  await page.getByRole('button', { name: 'Try again' }).click();
-  await page.getByRole('region', { name: 'Nursery' }).getByRole('button', { name: 'Any sound' }).click();
-  await page.getByRole('region', { name: 'Nursery' }).getByRole('button', { name: 'Pause alerts' }).click();
+  await tryAgain.or(nursery).dispatchEvent('click'); // the last try may have found all already
+  await nursery.getByRole('button', { name: 'Any sound' }).click();
+  await nursery.getByRole('button', { name: 'Pause alerts' }).click();
   await page.getByText(/^Alerts paused until/).waitFor();
 });
 
