@@ -4,7 +4,10 @@ import { computed, type Ref, reactive, shallowRef, watch } from 'vue';
 const leaving = reactive(new Set<string>());
 const removed = shallowRef<{ key: string }>();
 
-/** A list whose items go at once, and come back when they can't be removed: such a person can still watch. */
+/**
+ * A list whose items go at once, and come back when they can't be removed: such a person can still watch. All lists
+ * need keys of their own.
+ */
 export function useRemovals<Item>(items: Ref<Item[] | undefined>, keyOf: (item: Item) => string) {
   watch(
     removed,
@@ -16,7 +19,8 @@ export function useRemovals<Item>(items: Ref<Item[] | undefined>, keyOf: (item: 
   return {
     shown: computed(() => items.value?.filter((item) => !leaving.has(keyOf(item)))),
     /** The request answers whether it has worked. */
-    async remove(key: string, request: () => Promise<boolean>): Promise<void> {
+    async remove(item: Item, request: () => Promise<boolean>): Promise<void> {
+      const key = keyOf(item);
       leaving.add(key);
       if (await request()) removed.value = { key };
       leaving.delete(key);
