@@ -129,12 +129,14 @@ test('a window that crashes wakes the parent as soon as it is back', async () =>
 
 test('a camera that is gone for good is given up aloud', async () => {
   await parent.watch('Nursery');
+  await parent.tile('Nursery').getByRole('button', { name: 'Full screen' }).focus(); // it goes with the picture
   await endCamera(nursery);
   const text = 'Nursery stopped sending video.';
   await expectAlarm(text);
   expect(await parent.tile('Nursery').count()).toBe(1); // it would be welcome back
   await parent.close(text);
   await parent.tile('Nursery').waitFor({ state: 'detached' });
+  await expect.poll(() => parent.page.locator('.monitor-selection input:focus').count()).toBe(1);
   await expectSilence();
 });
 

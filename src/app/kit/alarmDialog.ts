@@ -39,7 +39,9 @@ export function openAlarmDialog(options: DialogOptions): Dialog.Dialog | undefin
     modal.queueDialogs = true;
   };
   dialog.on('closed', () => {
-    if (!isShowing()) above.close();
+    if (isShowing()) return;
+    above.close();
+    above.blur(); // by itself it would lose the focus only after the page has looked for a place to go on
   });
   dialog.open();
   return dialog;
