@@ -117,6 +117,25 @@ test.each([
   await expect.poll(() => services.state.cameras.has(id)).toBe(false);
 });
 
+test('deleting a watched camera does not fetch the focus to the page that shows its picture', async () => {
+  await restart();
+  await openPage('monitor');
+  await page.locator('.page-current label', { hasText: 'All cameras' }).click();
+  await page.locator('.watch-cameras').click();
+  const tile = page.locator('.camera-tile', { hasText: 'Nursery' });
+  await tile.waitFor();
+  await openPage('cameras');
+  services.fail('DELETE *', { held: true });
+  await page.getByRole('button', { name: 'Options for Nursery' }).press('Enter');
+  await page.getByRole('group', { name: 'Nursery' }).getByRole('button', { name: 'Delete' }).press('Enter');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).press('Enter');
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' });
+  await page.locator(':focus').blur();
+  services.fail('DELETE *', null);
+  await tile.waitFor({ state: 'detached' });
+  expect(await focusIsIn('.page-previous')).toBe(false);
+});
+
 test('cameras that could not be loaded are not shown as missing', async () => {
   services.fail('GET /user/cameras', { status: 503 });
   services.set({ refuseSockets: 'busy' }); // else the window tries again by itself when its socket connects
