@@ -103,8 +103,8 @@ test('two people register, and one watches the camera of the other until that en
   await nora.page.locator('.dark-screen-button').waitFor();
 
   await nora.openPage('settings');
-  await nora.button('Add family member').click();
-  await nora.button('Add family member').click();
+  await nora.button('Add family member').press('Enter');
+  for (const key of ['Tab', 'Enter']) await nora.page.keyboard.press(key);
   await nora.current('invite-user').getByLabel('Email').fill(` ${omar.email.toUpperCase()}`);
   await nora.button('Send invitation').click();
   await nora.close('User invited');
