@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Locator } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
-import { ANN, BEN, CRIB, type Services } from '../dev/services';
+import { ANN, BEN, CRIB, NURSERY, type Services } from '../dev/services';
 import { createTranslator } from '../src/shared/i18n';
 import { loadDictionary } from '../src/shared/i18n/load-dictionary';
 import { CAMERA_STATES, RELAY_STATES } from '../src/shared/relay-status';
@@ -145,13 +145,21 @@ test('a camera of the account is not offered again, and one can be typed in', as
   await text('Example C200').waitFor();
 });
 
-test('the name of a family may be long', async () => {
+test('the names of families and cameras may be long', async () => {
   Object.assign(services.state.users.get(ANN) ?? {}, { lastName: 'von und zu Hohenstein '.repeat(6) });
+  Object.assign(services.state.cameras.get(NURSERY) ?? {}, { name: 'Kinderzimmer'.repeat(5) });
   await restart('he');
   await openPage('cameras');
-  const title = app.main.locator('.camera-list .list-group-title').first();
+  const list = app.main.locator('.camera-list');
+  const cutOff = (part: Locator) => part.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth);
+  const title = list.locator('.list-group-title').first();
   await title.getByText('Hohenstein').waitFor();
-  expect(await title.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
+  expect(await cutOff(title)).toBe(0);
+
+  await list.getByRole('button', { name: 'Kinderzimmer' }).click();
+  await list.getByRole('group', { name: 'Kinderzimmer' }).getByRole('button').click();
+  const question = app.main.getByRole('alertdialog').getByText('Kinderzimmer');
+  expect(await cutOff(question)).toBe(0);
 });
 
 test('from right to left, the way back points to the right', async () => {
