@@ -221,6 +221,7 @@ test('a viewer lights the room until somebody presses a key', async () => {
   await expect.poll(phone.screen).toMatchObject({ dark: false, light: 'warm' });
   await camera.keyboard.press('Shift');
   await lit.waitFor({ state: 'detached' });
+  await expect.poll(() => camera.locator('.camera-live h2:focus').count()).toBe(1); // from there Tab leads to the buttons
   await expect.poll(phone.screen).toMatchObject({ light: null });
   await stopCamera(camera);
 });
