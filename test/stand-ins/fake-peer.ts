@@ -8,6 +8,9 @@ import {
   type Signal,
 } from '../../src/app/streaming/link/peer';
 
+/** The browser's clock for packets begins with the first connection; since the page began, the computer's was set back. */
+const CLOCK_SET_BACK_MS = 3_600_000;
+
 /** One end of a connection. The test plays the other end, and the way between them. */
 export class FakePeer implements Pick<Peer, keyof Peer> {
   connected = false;
@@ -74,7 +77,7 @@ export class FakePeer implements Pick<Peer, keyof Peer> {
       framesDecoded: this.frames,
       bytesReceived: this.bytes,
       timestamp,
-      lastPacketReceivedTimestamp: this.#filmedAt,
+      lastPacketReceivedTimestamp: this.#filmedAt - CLOCK_SET_BACK_MS,
     };
     return new Map([['video', video]]);
   }

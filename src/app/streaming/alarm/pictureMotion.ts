@@ -19,7 +19,7 @@ const OLD_MS = 5_000;
 interface Film {
   frames?: number;
   bytes?: number;
-  /** How long ago the last of it came. */
+  /** How long ago the last of it came, by two clocks that may differ. */
   ageMs?: number;
 }
 
@@ -29,16 +29,20 @@ export class PictureMotion {
   readonly #counted = new WeakMap<object, { frames: number; bytes: number; at: number }>();
   /** The new frames of each sample, the newest first. */
   #recent: number[] = [];
+  /** The browser sets its two clocks at different times, between which that of the computer may have been corrected. */
+  #leastAgeMs = Number.POSITIVE_INFINITY;
 
-  count(connection: object, { frames = 0, bytes, ageMs = 0 }: Film): void {
+  count(connection: object, { frames = 0, bytes, ageMs }: Film): void {
     const at = performance.now();
+    if (ageMs !== undefined) this.#leastAgeMs = Math.min(this.#leastAgeMs, ageMs);
+    const isOld = ageMs !== undefined && ageMs - this.#leastAgeMs >= OLD_MS;
     const last = this.#counted.get(connection) ?? { frames: 0, bytes: 0, at: at - LINK_TIMING.sampleIntervalMs };
     this.#counted.set(connection, { frames, bytes: bytes ?? 0, at });
     const newFrames = Math.max(0, frames - last.frames);
     const samples = Math.max(1, (at - last.at) / LINK_TIMING.sampleIntervalMs); // a busy page counts late
     const areFew = newFrames <= MOST_EMPTY_FRAMES * samples;
     const areEmpty = bytes !== undefined && bytes - last.bytes < newFrames * EMPTY_FRAME_BYTES;
-    const isMoving = ageMs < OLD_MS && !(areFew && areEmpty);
+    const isMoving = !isOld && !(areFew && areEmpty);
     this.#recent = [isMoving ? newFrames : 0, ...this.#recent.slice(0, SAMPLES - 1)];
   }
 
