@@ -4,7 +4,7 @@ import { CameraPair, type CameraPairOptions, type CameraPeer } from './cameraPai
 export interface CameraConnectionsOptions
   extends Pick<
     CameraPairOptions,
-    'fetchCredentials' | 'createPeer' | 'hasPlayed' | 'isTalking' | 'onWaiting' | 'onLoss' | 'onBlocked' | 'onClose'
+    'fetchCredentials' | 'createPeer' | 'hasPlayed' | 'isTalking' | 'onWaiting' | 'onLoss' | 'onBlocked'
   > {
   onSignal(signal: Signal, socket: string): void;
   onData(data: string | ArrayBuffer, socket: string): void;
@@ -12,6 +12,8 @@ export interface CameraConnectionsOptions
   onConnect(): void;
   /** What shows now: nothing when the last connection is gone. */
   onStream(stream: MediaStream | undefined): void;
+  /** One has gone, and those that are left can only wait for an offer. */
+  onIdle(): void;
 }
 
 /**
@@ -71,10 +73,12 @@ export class CameraConnections {
   /** Answers whether this socket of the camera's side was known. */
   leave(socket: string): boolean {
     const pair = this.#pairs.get(socket);
+    if (!pair) return false;
     this.#pairs.delete(socket);
-    if (pair === this.#shown) pair?.retire();
-    else pair?.drop();
-    return pair !== undefined;
+    if (pair === this.#shown) pair.retire();
+    else pair.drop();
+    this.#checkIdle();
+    return true;
   }
 
   /** The parent's own socket is gone: the camera's side knows this viewer no longer, and meets it anew. */
@@ -119,11 +123,7 @@ export class CameraConnections {
         this.#onEnd(pair);
         options.onLoss();
       },
-      onClose: () => {
-        this.#onEnd(pair);
-        // The camera's side hangs up when the parent's socket is gone. That is no stop.
-        if (!pair.isRetired) options.onClose();
-      },
+      onClose: () => this.#onEnd(pair),
     });
     this.#pairs.set(socket, pair);
     return pair;
@@ -139,6 +139,11 @@ export class CameraConnections {
 
   #onEnd(pair: CameraPair): void {
     if (pair === this.#shown) this.#showNext();
+    this.#checkIdle();
+  }
+
+  #checkIdle(): void {
+    if (!this.isBusy) this.#options.onIdle();
   }
 
   #showNext(): void {

@@ -79,10 +79,6 @@ export class CameraPair {
     return this.#offered || this.#request !== undefined || this.#retryTimer !== undefined;
   }
 
-  get isRetired(): boolean {
-    return this.#isRetired;
-  }
-
   /** Makes sure that there is a peer, or will be. */
   connect(): void {
     if (this.#peer || this.#request) return;

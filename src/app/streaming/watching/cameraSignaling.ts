@@ -96,7 +96,7 @@ export class CameraSignaling {
     }, wait);
   }
 
-  /** The camera's side has closed the connection alone. Unless it leaves as well, it offers again to a new socket. */
+  /** A connection has ended, and no other is on the way. Unless its side leaves as well, it offers to a new socket. */
   onHangUp(): void {
     this.expectOffer(this.#renewals ? undefined : HANG_UP_WAIT_MS);
   }

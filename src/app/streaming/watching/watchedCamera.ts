@@ -307,9 +307,7 @@ export class WatchedCamera {
       onStream: (stream) => this.#onStream(stream),
       onLoss: () => linkTracker.reconnected(this.id),
       onBlocked: (quota) => onLost(this, { kind: 'blocked', quota }),
-      onClose: () => {
-        if (!this.#connections.isServed) this.#signaling?.onHangUp();
-      },
+      onIdle: () => this.#signaling?.onHangUp(),
     });
   }
 
