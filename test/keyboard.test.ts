@@ -102,7 +102,7 @@ test.each([
 ])('Enter deletes %s only on the button that says so', async (name, id) => {
   await restart();
   await openPage('cameras');
-  const question = page.getByRole('alertdialog');
+  const question = page.getByRole('alertdialog', { name: 'Delete' });
   const answer = async (...keys: string[]) => {
     await page.getByRole('button', { name: `Options for ${name}` }).press('Enter');
     await page.getByRole('group', { name }).getByRole('button', { name: 'Delete' }).press('Enter');
