@@ -194,8 +194,11 @@ describe('an outsider is refused', () => {
     onTestFinished(() => server.close().closeAllConnections());
     const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 
-    const address = main.url();
-    await main.evaluate((outside) => {
+    const other = await startOther(); // Chromium can freeze a page whose window closes just as playwright attaches to it
+    const page = await other.page(WINDOW);
+    await ready(page);
+    const address = page.url();
+    await page.evaluate((outside) => {
       const frame = document.createElement('iframe');
       frame.src = `${outside}/frame`;
       document.body.append(frame);
@@ -203,10 +206,10 @@ describe('an outsider is refused', () => {
       window.open('https://help.localhost/');
       location.href = `${outside}/away`;
     }, origin);
-    await app.panel.getByText('Opened outside the app: https://help.localhost/').waitFor();
+    await other.panel.getByText('Opened outside the app: https://help.localhost/').waitFor();
     await fetch(`${origin}/later`);
     expect(requests).toEqual(['/later']);
-    expect(main.url()).toBe(address);
+    expect(page.url()).toBe(address);
   });
 });
 

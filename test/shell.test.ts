@@ -100,10 +100,12 @@ test('the page cannot leave, and links open in the system browser', async () => 
 });
 
 test('a denied window closes at once, and asks no server for anything', async () => {
-  const pages = () => app.browser.contexts().flatMap((context) => context.pages()).length;
+  const other = await startOther(); // Chromium can freeze a page whose window closes just as playwright attaches to it
+  const page = await other.page('Small tray app');
+  const pages = () => other.browser.contexts().flatMap((context) => context.pages()).length;
   const before = pages();
-  await main.evaluate((url) => void window.open(url), `${outside.origin}/denied`);
-  await expect.poll(log).toContain(`dropped ${outside.origin}/denied`);
+  await page.evaluate((url) => void window.open(url), `${outside.origin}/denied`);
+  await expect.poll(() => page.locator('#log li').allTextContents()).toContain(`dropped ${outside.origin}/denied`);
   await expect.poll(pages).toBe(before);
   await fetch(`${outside.origin}/later`);
   expect(outside.requests).toEqual(['/later']);
