@@ -12,7 +12,13 @@ export interface DesktopShell {
     image: Electron.NativeImage,
   ) => Pick<
     Electron.Tray,
-    'getBounds' | 'on' | 'popUpContextMenu' | 'setIgnoreDoubleClickEvents' | 'setImage' | 'setToolTip'
+    | 'getBounds'
+    | 'on'
+    | 'popUpContextMenu'
+    | 'setContextMenu'
+    | 'setIgnoreDoubleClickEvents'
+    | 'setImage'
+    | 'setToolTip'
   >;
   Menu: Pick<typeof Electron.Menu, 'buildFromTemplate' | 'setApplicationMenu'>;
   nativeImage: Pick<typeof Electron.nativeImage, 'createFromBuffer'>;

@@ -159,6 +159,7 @@ export function playDesktop(options: Partial<ControllerOptions> = {}) {
       return Object.assign(desktop.tray, {
         getBounds: () => desktop.trayBounds,
         popUpContextMenu() {},
+        setContextMenu() {},
         setIgnoreDoubleClickEvents() {},
         setImage() {},
         setToolTip(text: string) {
