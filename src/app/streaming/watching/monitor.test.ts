@@ -110,9 +110,9 @@ test('when no offer comes, the socket is renewed, and the camera comes back', as
   await pass(1_000);
   const socket = world.socket();
   expect(socket.registrations).toBe(1);
-  await pass(5_000);
+  await pass(8_000);
   expect(socket.registrations).toBe(2);
-  expect(tile(world)).toMatchObject({ loading: true, picture: 'awaited' });
+  expect(tile(world)).toMatchObject({ loading: true, picture: 'late' });
 
   // Nobody is announced either: the server may have lost sight of this socket.
   await pass(10_000);
