@@ -81,7 +81,7 @@ test('of two videos in one stream the one that shows is measured', async () => {
 
 test('an owner can tell offers of new connections, and drop a peer in silence', async () => {
   expect(await modules.page.evaluate(async () => (await windowModules.peer()).ownership())).toEqual({
-    outdated: [false, false, true],
+    outdated: [false, false, false, true],
     events: ['close'],
     refused: 'Error: The peer is not connected',
   });

@@ -241,7 +241,12 @@ export async function ownership() {
   await connected;
   camera.addStream(await navigator.mediaDevices.getUserMedia({ audio: true }));
   await next(viewer, 'stream');
-  const outdated = [...offers, await foreign].map((signal) => viewer.isOutdatedBy(signal));
+  // Some devices give each of their offers another number.
+  const renumbered = offers.map((offer) => ({
+    ...offer,
+    sdp: `${'sdp' in offer && offer.sdp}`.replace(/^o=\S+ \S+/m, 'o=- 1'),
+  }));
+  const outdated = [...offers, renumbered.at(-1) as Signal, await foreign].map((signal) => viewer.isOutdatedBy(signal));
   other.destroy();
 
   const events: string[] = [];

@@ -104,6 +104,15 @@ test('a camera that says it stops is stopped at once, also through the connectio
   expect(world.alerts).toHaveLength(2);
 });
 
+test('who has joined as a viewer has no picture to offer', async () => {
+  const world = startWatching();
+  await watchPlaying(world);
+  world.socket().receive('joined', { socket: 'viewer', camera: 'nursery', mode: 'parent' });
+  world.socket().receive('offer', { from: 'viewer', camera: 'nursery', data: offer('his own film') });
+  await pass();
+  expect(world.peers).toHaveLength(1);
+});
+
 test('when no offer comes, the socket is renewed, and the camera comes back', async () => {
   const world = startWatching();
   (await watchPlaying(world)).fail();
