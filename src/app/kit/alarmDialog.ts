@@ -2,6 +2,9 @@ import type { Dialog } from 'framework7/types';
 import { f7 } from 'framework7-vue';
 import { createDialog, type DialogOptions } from './dialogs';
 
+/** Who types as the alarm begins would close its alert unread. */
+const UNREAD_MS = 2_000;
+
 /** Lies above everything, also above what opens later. */
 let layer: HTMLDialogElement | undefined;
 
@@ -21,6 +24,15 @@ function createLayer(): HTMLDialogElement {
   return created;
 }
 
+function ignoreKeys(): void {
+  const ignore = (event: KeyboardEvent) => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  window.addEventListener('keydown', ignore, true);
+  setTimeout(() => window.removeEventListener('keydown', ignore, true), UNREAD_MS);
+}
+
 /** The alert that nobody may overlook. It waits for none but its like. */
 export function openAlarmDialog(options: DialogOptions): Dialog.Dialog | undefined {
   layer ??= createLayer();
@@ -38,6 +50,7 @@ export function openAlarmDialog(options: DialogOptions): Dialog.Dialog | undefin
     open.call(dialog);
     modal.queueDialogs = true;
   };
+  dialog.on('open', ignoreKeys);
   dialog.on('closed', () => {
     if (isShowing()) return;
     above.close();
