@@ -119,9 +119,9 @@ export class CameraConnections {
         if (pair === this.#shown) options.onStream(pair.stream);
       },
       onConnect: () => this.#onConnect(pair),
-      onLoss: () => {
+      onLoss: (missingRelay) => {
         this.#onEnd(pair);
-        options.onLoss();
+        options.onLoss(missingRelay);
       },
       onClose: () => this.#onEnd(pair),
     });

@@ -31,8 +31,8 @@ export interface CameraPairOptions {
   onConnect(): void;
   /** The connection waits for the other side's offer. */
   onWaiting(): void;
-  /** The connection is lost or could not be made, and is tried again. */
-  onLoss(): void;
+  /** The connection is lost or could not be made, and is tried again. For want of a relay, it comes with the allowance. */
+  onLoss(missingRelay?: RelayQuota): void;
   /** The network lets no direct connection through, and there is no relay. */
   onBlocked(quota: RelayQuota | undefined): void;
   /** The other side has closed the connection. */
@@ -204,16 +204,17 @@ export class CameraPair {
     const { hasPlayed, onBlocked } = this.#options;
     console.warn('The connection to the camera has failed:', error.code, error.message);
     if (isHangUp(error)) return; // the end of the connection comes next
-    if (isNoRelayFailure(error, hasTurnCredentials(credentials)) && !hasPlayed()) {
+    const isBlocked = isNoRelayFailure(error, hasTurnCredentials(credentials));
+    if (isBlocked && !hasPlayed()) {
       this.drop();
       onBlocked(credentials.quota);
-    } else this.#tryAgain();
+    } else this.#tryAgain(isBlocked ? credentials.quota : undefined);
   }
 
-  #tryAgain(): void {
+  #tryAgain(missingRelay?: RelayQuota): void {
     this.drop();
     if (!this.#isRetired) this.#retryLater();
-    this.#options.onLoss();
+    this.#options.onLoss(missingRelay);
   }
 
   #retryLater(): void {
