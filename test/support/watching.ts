@@ -198,6 +198,14 @@ export const offer = (sdp = 'first'): Signal => ({ type: 'offer', sdp });
 export const join = (world: WatchingWorld, socket = 'phone', camera = 'nursery') =>
   world.socket().receive('joined', { socket, camera, mode: 'baby' });
 
+/** A video element that plays whatever comes. */
+export const playingVideo = (more: object = {}): HTMLVideoElement =>
+  ({
+    play: async () => {},
+    getVideoPlaybackQuality: () => ({ totalVideoFrames: performance.now() }),
+    ...more,
+  }) as HTMLVideoElement;
+
 /** The camera's side offers, and its picture shows. */
 export async function connect(world: WatchingWorld, { socket = 'phone', camera = 'nursery' } = {}): Promise<FakePeer> {
   join(world, socket, camera);
@@ -207,7 +215,7 @@ export async function connect(world: WatchingWorld, { socket = 'phone', camera =
   peer.happen('stream', { getAudioTracks: () => [], getVideoTracks: () => [] } as unknown as MediaStream);
   peer.connect();
   const watched = world.monitor.cameraOf(camera);
-  watched?.video.attach({ videoWidth: 640, play: async () => {} } as HTMLVideoElement);
+  watched?.video.attach(playingVideo({ videoWidth: 640 }));
   watched?.onVideoPlaying();
   return peer;
 }

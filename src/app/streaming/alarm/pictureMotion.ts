@@ -21,6 +21,8 @@ interface Film {
   bytes?: number;
   /** How long ago the last of it came, by two clocks that may differ. */
   ageMs?: number;
+  /** Whether the browser shows it. */
+  isPlayed?: boolean;
 }
 
 /** Judges by the frames that a connection has brought, counted every two seconds, whether its picture moves. */
@@ -32,7 +34,7 @@ export class PictureMotion {
   /** The browser sets its two clocks at different times, between which that of the computer may have been corrected. */
   #leastAgeMs = Number.POSITIVE_INFINITY;
 
-  count(connection: object, { frames = 0, bytes, ageMs }: Film): void {
+  count(connection: object, { frames = 0, bytes, ageMs, isPlayed = true }: Film): void {
     const at = performance.now();
     if (ageMs !== undefined) this.#leastAgeMs = Math.min(this.#leastAgeMs, ageMs);
     const isOld = ageMs !== undefined && ageMs - this.#leastAgeMs >= OLD_MS;
@@ -42,7 +44,7 @@ export class PictureMotion {
     const samples = Math.max(1, (at - last.at) / LINK_TIMING.sampleIntervalMs); // a busy page counts late
     const areFew = newFrames <= MOST_EMPTY_FRAMES * samples;
     const areEmpty = bytes !== undefined && bytes - last.bytes < newFrames * EMPTY_FRAME_BYTES;
-    const isMoving = !isOld && !(areFew && areEmpty);
+    const isMoving = isPlayed && !isOld && !(areFew && areEmpty);
     this.#recent = [isMoving ? newFrames : 0, ...this.#recent.slice(0, SAMPLES - 1)];
   }
 

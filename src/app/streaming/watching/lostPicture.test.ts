@@ -6,6 +6,7 @@ import {
   join,
   offer,
   pass,
+  playingVideo,
   record,
   standStill,
   startWatching,
@@ -100,6 +101,13 @@ const losses: [string, (world: World, peer: FakePeer) => void][] = [
       setInterval(() => {
         peer.frames += 1;
       }, 20_000);
+    },
+  ],
+  [
+    "the video element no longer plays what the connection goes on bringing, as the computer's sound is broken",
+    (world) => {
+      const broken = playingVideo({ getVideoPlaybackQuality: () => ({ totalVideoFrames: 100 }) });
+      world.monitor.cameraOf('nursery')?.video.attach(broken);
     },
   ],
   [

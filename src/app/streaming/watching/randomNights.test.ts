@@ -4,6 +4,7 @@ import type { FakePeer } from '../../../../test/stand-ins/fake-peer';
 import {
   offer,
   pass,
+  playingVideo,
   record,
   standStill,
   startWatching,
@@ -11,7 +12,6 @@ import {
   type WatchingWorld,
   watch,
 } from '../../../../test/support/watching';
-import type { VideoElement } from './tileVideo';
 
 const NIGHTS = 40;
 const NIGHT_S = 1_200;
@@ -59,7 +59,7 @@ class Camera {
   readonly #offers = new Map<string, Side>();
   readonly #streams = new Map<unknown, { side: Side; peer: FakePeer }>();
   #film: keyof typeof FILMS = 'usual';
-  #video: Partial<VideoElement> = {};
+  #video = playingVideo();
 
   #isHeardOf = false;
   #movingFor = 0;
@@ -77,8 +77,8 @@ class Camera {
     this.#hasMovedSinceTold ||= this.peers.some(({ connected }) => connected); // the parent may believe so
     if (this.#world.monitor.cameraOf(this.id)) return;
     await watch(this.#world, this.id);
-    this.#video = { srcObject: null, play: async () => {} };
-    this.#world.monitor.cameraOf(this.id)?.video.attach(this.#video as VideoElement);
+    this.#video = playingVideo({ srcObject: null });
+    this.#world.monitor.cameraOf(this.id)?.video.attach(this.#video);
     [this.#isHeardOf, this.#isTold, this.#hasMovedSinceTold] = [false, false, true];
   }
 
