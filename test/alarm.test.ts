@@ -128,13 +128,20 @@ test('a window that crashes wakes the parent as soon as it is back', async () =>
   await expectSilence();
 });
 
-test('a camera that is gone for good is given up aloud', async () => {
+test('a camera that is gone is welcome back, also after the parent has read so; one that is stopped has ended', async () => {
   await parent.watch('Nursery');
-  await parent.tile('Nursery').getByRole('button', { name: 'Full screen' }).focus(); // it goes with the picture
   await endCamera(nursery);
   const text = 'Nursery stopped sending video.';
   await expectAlarm(text);
-  expect(await parent.tile('Nursery').count()).toBe(1); // it would be welcome back
+  await parent.page.keyboard.press('Enter'); // of somebody who was typing
+  await parent.close(text);
+  await expectSilence();
+  nursery = await world.services.startCamera({ camera: NURSERY, browser });
+  await parent.expectPicture('Nursery');
+
+  await parent.tile('Nursery').getByRole('button', { name: 'Full screen' }).focus(); // it goes with the picture
+  nursery.send({ type: 'stream-stopped' });
+  await expectAlarm(text);
   await parent.close(text);
   await parent.tile('Nursery').waitFor({ state: 'detached' });
   await expect.poll(() => parent.page.locator('.monitor-selection input:focus').count()).toBe(1);

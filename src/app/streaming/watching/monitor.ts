@@ -267,7 +267,7 @@ export class Monitor {
   #tellLoss(camera: WatchedCamera, cause: LossCause): void {
     const hasLeft = cause.kind === 'stopped' || cause.kind === 'gone';
     void this.#losses.lost(camera, cause, () => {
-      if (cause.kind === 'gone' && camera.awaitAgain()) return; // it has come back while the parent read so
+      if (cause.kind === 'gone' && camera.awaitAgain()) return;
       this.stopStream(camera.id, hasLeft ? 'peer_left' : 'failed');
     });
   }

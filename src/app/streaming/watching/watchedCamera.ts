@@ -249,9 +249,13 @@ export class WatchedCamera {
     if (!isLost) this.#tools.onPicture(this);
   }
 
-  /** Whether it is connected again after it had gone. Its picture is then due as at the start. */
+  /**
+   * The parent has read that it has gone. Answers whether it is welcome back: who closes an alert half asleep has not
+   * ended the night's watching.
+   */
   awaitAgain(): boolean {
-    if (!this.#connections.isConnected) return false;
+    if (!this.#connections.isConnected) return this.#hasPlayed;
+    // It has come back meanwhile, and its picture is due as at the start.
     if (this.#hasPlayed) this.#tools.alarm.markPlayed(this.id);
     this.#patience.onGlimpse();
     return true;
