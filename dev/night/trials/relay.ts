@@ -69,6 +69,16 @@ export const relayTrials: Trials = {
     },
     { watched: ['Crib'], from: 'since', patience: 300 },
   ),
+  'wifi-camera-gone-and-never-mentioned-again': loss(
+    "the same, and 20 s later the parent's socket is renewed; the relay's reports never say whether its picture stalls",
+    async (stage) => {
+      await loseSource(stage);
+      stage.cameras.Crib.sourceStalled();
+      await sleep(20);
+      stage.services.dropSockets({ mode: 'parent' });
+    },
+    { watched: ['Crib'], from: 'since', patience: 300 },
+  ),
   'relay-searches-and-reports-nothing-wrong': loss(
     'the relay says reconnecting and repeats the last frame; its reports go on without a stall, as it has no stream',
     async (stage) => {

@@ -210,9 +210,10 @@ test.each<[string, (world: World, peer: FakePeer) => void]>([
     },
   ],
   [
-    'has lost it, and one connection later has said nothing new',
+    'has lost it, and one connection later says nothing new in its reports',
     (world, peer) => {
       peer.say({ type: 'source-reconnecting' });
+      setInterval(() => world.peer().say({ type: 'link-quality' }), 5_000);
       setTimeout(() => {
         world.socket().lose();
         world.socket().connect();
