@@ -57,10 +57,6 @@ export class CameraConnections {
     return this.#all.flatMap(({ peer }) => peer ?? []);
   }
 
-  isServedBy(socket: string): boolean {
-    return this.#all.some((pair) => pair.socket === socket && pair.isActive);
-  }
-
   /** The camera's side is there. */
   join(socket: string): void {
     this.#pairOf(socket).connect();
@@ -79,6 +75,16 @@ export class CameraConnections {
     else pair.drop();
     this.#checkIdle();
     return true;
+  }
+
+  /** This device or service films no longer. Answers whether it had a connection, or one on the way. */
+  end(socket: string): boolean {
+    const ended = this.#all.filter((pair) => pair.socket === socket && pair.isActive);
+    for (const pair of ended) {
+      pair.drop();
+      this.#onEnd(pair);
+    }
+    return ended.length > 0;
   }
 
   /** The parent's own socket is gone: the camera's side knows this viewer no longer, and meets it anew. */

@@ -124,9 +124,7 @@ export class Monitor {
         );
       },
       onPicture: (camera) => this.#losses.restored(camera),
-      // A camera's side can only speak for the cameras that it serves.
-      onStreamStopped: (id, socket) =>
-        this.#ifWatched(id, (camera) => camera.isServedBy(socket) && camera.handleRemoteStreamStopped()),
+      onStreamStopped: (id, socket) => this.cameraOf(id)?.handleRemoteStreamStopped(socket),
     };
 
     this.#hooks = [
@@ -280,11 +278,6 @@ export class Monitor {
 
   #stopAll(reason: EndReason): void {
     for (const { id } of this.state.watched) this.stopStream(id, reason);
-  }
-
-  #ifWatched(id: string, action: (camera: WatchedCamera) => void): void {
-    const camera = this.cameraOf(id);
-    if (camera) action(camera);
   }
 
   /** Called in the parent's click, which the alarm needs for its sound. */
