@@ -73,17 +73,25 @@ describe('the windows', () => {
     await expect.poll(() => desktop.popoverCard.textContent()).toContain('hidden');
   });
 
-  test('the window has a least size for its page alone, and counts as shown while others cover it', async () => {
+  test('the window has a least size for its page alone', async () => {
     expect(await desktop.windowCard.textContent()).toContain('At least 960 × 830');
-    await ready(main);
-    const states = await main.evaluateHandle(() => {
+  });
+
+  test('on a Mac the window counts as shown while others cover it, and again once it is no longer minimized', async () => {
+    const other = await startOther({ env: ON_A_MAC });
+    const page = await other.page(WINDOW);
+    await ready(page);
+    const states = await page.evaluateHandle(() => {
       const told: boolean[] = [];
       dormeloDesktop?.onAppState(({ isActive }) => told.push(isActive));
       return told;
     });
-    await desktop.happens('Lock screen', 'Unlock screen');
-    await ready(main);
+    const { happens, windowCard } = desktopOf(other);
+    await happens('Lock screen', 'Unlock screen');
+    await ready(page);
     expect(await states.jsonValue()).toEqual([]);
+    for (const name of ['Minimize', 'Restore']) await windowCard.getByRole('button', { name }).click();
+    await expect.poll(() => states.jsonValue()).toEqual([false, true]);
   });
 
   test('the window closes into the tray, and comes back from the menu and with a second start', async () => {

@@ -88,10 +88,9 @@ export class MainWindow {
       }
       onChange();
     };
-    window.on('show', followVisibility);
-    window.on('hide', followVisibility);
     window.on('minimize', onChange);
-    window.on('restore', onChange);
+    // On macOS "show" comes too early for a minimized window, which does not count as visible yet.
+    for (const event of ['show', 'hide', 'restore', 'focus'] as const) window.on(event as 'show', followVisibility);
     for (const event of ['show', 'hide', 'minimize', 'restore', 'focus'] as const) {
       window.on(event as 'show', () => this.#tellWhetherShown());
     }
