@@ -102,8 +102,8 @@ test('reset waits for a relay that is still ending its streams', async () => {
   expect([...agents]).toEqual([[LABEL, 0]]); // a new one, which has no streams yet
 });
 
-function addProgram(): void {
-  const program = join(home, 'R&D "app"', 'relay', 'bin', 'node');
+function addProgram(resources = 'R&D "app"'): void {
+  const program = join(home, resources, 'relay', 'bin', 'node');
   mkdirSync(dirname(program), { recursive: true });
   writeFileSync(program, '');
 }
@@ -140,6 +140,19 @@ test('a moved app registers its relay anew, once, and so does one whose former v
   await settle(updates.then(() => {}));
   expect(await updates).toEqual([true, false]);
   expect(readFileSync(agentFile(LABEL), 'utf8')).toBe(definition);
+});
+
+test('a relay that came from the disk image follows the app to Applications, and stays there', async () => {
+  const onDiskImage = 'AppTranslocation/1/d/Resources';
+  const places = [onDiskImage, 'Applications', onDiskImage];
+  for (const resources of places) addProgram(resources);
+  await settle(fixture({ resources: onDiskImage }).control.install());
+  const registered = [];
+  for (const resources of places) {
+    await settle(Promise.resolve(fixture({ loaded: [LABEL], resources }).control.ensureRunning?.()).then(() => {}));
+    registered.push(/(\w+)\/relay\/bin/.exec(readFileSync(agentFile(LABEL), 'utf8'))?.[1]);
+  }
+  expect(registered).toEqual(['Resources', 'Applications', 'Applications']);
 });
 
 test('a relay that launchd does not load is an error', async () => {

@@ -84,7 +84,8 @@ export function launchAgent({ files, exec, fs, uid, home }: LaunchAgentOptions):
         if (!isInstalled() || !fs.existsSync(files.node)) return false;
         const definition = await fs.promises.readFile(plist, 'utf8');
         const program = registeredProgram(definition);
-        const isCurrent = program !== files.node || definition === launchAgentPlist(files, output);
+        const isCurrent =
+          program === files.node ? definition === launchAgentPlist(files, output) : !isOnDiskImage(program);
         // An app that ended in the middle of that has left the relay unloaded. launchd refuses one that it has.
         if (fs.existsSync(program) && isCurrent) return (await launchctl(['bootstrap', target, plist])) === 0;
         await install();
@@ -126,6 +127,9 @@ export function launchAgentPlist({ node, bundle }: ServicePaths, output: string)
 </plist>
 `;
 }
+
+/** Also where macOS itself has put an app that was opened from there. The next restart takes either away. */
+const isOnDiskImage = (program: string) => program.startsWith('/Volumes/') || program.includes('/AppTranslocation/');
 
 /** The runtime that a launch agent's definition names. */
 function registeredProgram(definition: string): string {
