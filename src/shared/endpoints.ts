@@ -21,5 +21,8 @@ export const NOTIFICATION_ID = '{B1C60C80-683D-477C-8096-7049224749B7}';
 /** The public OAuth client of the desktop app. */
 export const CLIENT_ID = 'dormelo-desktop';
 
-/** The origin of the app's own pages. */
+/**
+ * The origin of the app's own pages. Each notification's id begins with it, and Windows takes 64 characters at most: a
+ * much longer origin would silence the alarm's notifications without an error.
+ */
 export const RENDERER_ORIGIN = 'dormelo-desktop://app';
