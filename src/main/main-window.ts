@@ -50,6 +50,7 @@ export class MainWindow {
   }
 
   showWindow(route?: string): BrowserWindow {
+    const { dock } = this.#options.shell.app;
     let window = this.open;
     if (!window) {
       this.windowReady = false;
@@ -59,7 +60,8 @@ export class MainWindow {
     if (window.isMinimized()) window.restore();
     window.show();
     window.focus();
-    void this.#options.shell.app.dock?.show();
+    // Else the window would lose the focus for a moment.
+    if (dock && !dock.isVisible()) void dock.show();
     if (route) this.sendToWindow('app:navigate', { route });
     this.#noteOpened();
     return window;

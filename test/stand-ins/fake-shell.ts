@@ -35,7 +35,7 @@ export class FakeWindow extends EventEmitter {
   bounds: number[] = [];
 
   isDestroyed = () => this.destroyed;
-  isVisible = () => this.visible;
+  isVisible = () => this.visible && !this.minimized;
   isMinimized = () => this.minimized;
   isFullScreen = () => this.fullScreen;
   focus = () => {};
@@ -142,7 +142,11 @@ export function playDesktop(options: Partial<ControllerOptions> = {}) {
   };
   const shell = {
     app: {
-      dock: { show: async () => desktop.dock.push('show'), hide: () => desktop.dock.push('hide') },
+      dock: {
+        isVisible: () => desktop.dock.at(-1) !== 'hide',
+        show: async () => desktop.dock.push('show'),
+        hide: () => desktop.dock.push('hide'),
+      },
       quit: () => desktop.requestQuit(),
       getLocale: () => desktop.locales[0],
       getPreferredSystemLanguages: () => desktop.locales.slice(1),
