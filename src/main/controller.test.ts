@@ -261,6 +261,15 @@ test('the first start turns the login item on, and later ones respect the choice
   expect(settings()).toEqual({ openAtLoginChosen: true });
 });
 
+test('a Mac takes the login item of the app in Applications, not of the one on the disk image', () => {
+  const { controller } = start({ platform: 'darwin' });
+  controller.applyLoginItemDefault();
+  expect(desktop.loginItems).toEqual([]);
+  desktop.isInApplications = true;
+  controller.applyLoginItemDefault();
+  expect(desktop.openAtLogin).toBe(true);
+});
+
 test.each([
   ['are damaged', (file: string) => writeFileSync(file, '{"openAtLoginCh'), { openAtLoginChosen: true }],
   ["can't be read now", (file: string) => mkdirSync(file), undefined],
