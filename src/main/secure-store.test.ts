@@ -108,6 +108,18 @@ it('never replaces a file that it cannot read at the moment, and saves what is n
   expect([next.get('a'), next.get('b')]).toEqual(['old', 'new']);
 });
 
+it('is emptied only when another program no longer keeps the file', async () => {
+  vi.useFakeTimers();
+  mkdirSync(file, { recursive: true });
+  const clearing = store.clear();
+  await vi.advanceTimersByTimeAsync(1000);
+  rmSync(file, { recursive: true });
+  damage('{"accessToken":"dGVyY2Vz"}'); // what it held all the time
+  await vi.advanceTimersByTimeAsync(1000);
+  await clearing;
+  expect(readFileSync(file, 'utf8')).toBe('{}');
+});
+
 describe('when the file can not be rewritten', () => {
   const temporary = () => `${file}.tmp`;
   beforeEach(() => {
