@@ -206,6 +206,15 @@ test.each(['win32', 'darwin'])(
   },
 );
 
+test('a box in Hebrew reads from right to left, also on a system that runs the other way', async () => {
+  const loadDictionary = async () => ({ errors: { disconnected: 'Dormelo לא זמין' } });
+  const { controller, relay } = start({ translator: createTranslator({ loadDictionary }) });
+  await controller.setLanguage('he');
+  relay.answers.pause = Object.assign(new Error(), { i18nKey: 'errors.disconnected' });
+  await controller.runAction('pause');
+  expect(desktop.boxes).toMatchObject([{ message: 'Radadaz Ozoraro', detail: '\u202bDormelo לא זמין\u202c' }]);
+});
+
 test.each([
   [undefined, ['xx', 'es-MX', 'de'], 'es'],
   ['es', ['en-GB'], 'es'],

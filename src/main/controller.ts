@@ -3,6 +3,7 @@ import type { StateStore } from '../service/state-store';
 import { invalidRequest } from '../shared/coded-error';
 import type { DesktopConfig } from '../shared/config';
 import { createTranslator, resolveLanguage, SUPPORTED_LOCALES, type Translator } from '../shared/i18n';
+import { embedRightToLeft } from '../shared/i18n/languages';
 import type { RelayServiceClient } from '../shared/ipc-client';
 import type { Logger } from '../shared/log';
 import type { RelayStatus } from '../shared/relay-status';
@@ -344,8 +345,10 @@ export class DesktopController {
    * it. A box that comes after bedtime, as for a sign-in that nobody finished, would keep a lost camera from connecting
    * again.
    */
-  async #showBox(box: MessageBoxOptions): Promise<number> {
+  async #showBox({ message, detail = '', ...options }: MessageBoxOptions): Promise<number> {
     const { dialog } = this.desktopShell;
+    const directed = this.i18n.dir === 'rtl' ? embedRightToLeft : String;
+    const box = { ...options, message: directed(message), detail: directed(detail) };
     // On macOS only one that belongs to a window holds up nothing, and it is seen only where that is.
     const needsWindow = this.platform === 'darwin';
     const answer = needsWindow ? dialog.showMessageBox(this.#mainWindow.showWindow(), box) : dialog.showMessageBox(box);

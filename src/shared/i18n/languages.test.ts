@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { directionOf, FSI, isolateTranslationArgs, matchLocale, PDI } from './languages';
+import { directionOf, embedRightToLeft, FSI, isolateTranslationArgs, matchLocale, PDI } from './languages';
 
 test.each([
   ['de', ['de-AT', ' de_AT ', 'de-AT.UTF-8']],
@@ -19,6 +19,10 @@ test('the direction goes by exact codes', () => {
   expect(['he', 'yi', 'ar', 'fa', 'HE', 'iw', 'en', undefined].map(directionOf)).toEqual(
     ['rtl', 'rtl', 'rtl', 'rtl', 'ltr', 'ltr', 'ltr', 'ltr'], //
   );
+});
+
+test('lines are embedded one by one, and a path is left alone', () => {
+  expect(embedRightToLeft('Ann: שלום\n/home/ann\n\nسلام')).toBe('\u202bAnn: שלום\u202c\n/home/ann\n\n\u202bسلام\u202c');
 });
 
 const isolated = (text: string) => FSI + text + PDI;

@@ -39,6 +39,13 @@ export function matchLocale(tag: string | null | undefined): string | undefined 
   return match;
 }
 
+/**
+ * For what the system draws, in a direction of its own: a sentence that begins with a Latin name would read reversed. A
+ * line without letters that run right to left, such as a path, stays as it is.
+ */
+export const embedRightToLeft = (text: string): string =>
+  text.replace(/.*[\p{Script=Hebrew}\p{Script=Arabic}].*/gu, '\u202b$&\u202c');
+
 /** Around a value, these let it keep its own direction within a sentence. */
 export const FSI = '\u2068';
 export const PDI = '\u2069';
