@@ -55,10 +55,24 @@ function installPackage(name) {
   spawnSync('apt-get', ['-qq', 'install', '-y', '--no-install-recommends', name], options);
 }
 
+/** Where Chrome and Edge are on macOS and Windows, which have them on no PATH. */
+function browserPlaces() {
+  const { ProgramFiles, 'ProgramFiles(x86)': olderPrograms, LOCALAPPDATA } = process.env;
+  const folders = [ProgramFiles, olderPrograms, LOCALAPPDATA].filter(Boolean);
+  return [
+    ...['Google Chrome', 'Chromium', 'Microsoft Edge'].map(
+      (name) => `/Applications/${name}.app/Contents/MacOS/${name}`,
+    ),
+    ...folders.map((folder) => join(folder, 'Google/Chrome/Application/chrome.exe')),
+    ...folders.map((folder) => join(folder, 'Microsoft/Edge/Application/msedge.exe')),
+  ];
+}
+
 export function findChromium() {
   const { CHROMIUM_PATH } = process.env;
   if (CHROMIUM_PATH && isExecutable(CHROMIUM_PATH)) return CHROMIUM_PATH;
-  return findProgram(['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']);
+  const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+  return findProgram(names) ?? browserPlaces().find(isExecutable);
 }
 
 /** Pages and processes that Chromium keeps ready for its own address bar and for going back. Each browser pays for them. */
