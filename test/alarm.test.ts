@@ -130,17 +130,25 @@ test('a window that crashes wakes the parent as soon as it is back', async () =>
 
 test('a camera that is gone is welcome back, also after the parent has read so; one that is stopped has ended', async () => {
   await parent.watch('Nursery');
+  // Who types as the alert comes must not close it unread.
+  await parent.page.evaluate(() =>
+    new MutationObserver((_changes, observer) => {
+      if (!document.querySelector('.alarm-dialog.modal-in')) return;
+      observer.disconnect();
+      document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
+    }).observe(document, { attributes: true, childList: true, subtree: true }),
+  );
   await endCamera(nursery);
   const text = 'Nursery stopped sending video.';
   await expectAlarm(text);
-  await parent.page.keyboard.press('Enter'); // of somebody who was typing
   await parent.close(text);
   await expectSilence();
   nursery = await world.services.startCamera({ camera: NURSERY, browser });
   await parent.expectPicture('Nursery');
+  await setTimeout(2 * LINK_TIMING.sampleIntervalMs); // it is counted
 
   await parent.tile('Nursery').getByRole('button', { name: 'Full screen' }).focus(); // it goes with the picture
-  nursery.send({ type: 'stream-stopped' });
+  nursery.streamStopped();
   await expectAlarm(text);
   await parent.close(text);
   await parent.tile('Nursery').waitFor({ state: 'detached' });

@@ -176,6 +176,8 @@ export function createDevice({
         say('talk-state', { state: 'idle', reason }, viewer);
       }
     },
+    /** What a phone says when somebody stops it by hand, before it closes. */
+    streamStopped: () => say('stream-stopped'),
     refusePtz(on: boolean): void {
       ptzRefused = on;
     },
