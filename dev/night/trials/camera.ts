@@ -1,4 +1,5 @@
 // The camera's side ends or stands still.
+import type { SimulatedCamera } from '../../services/simulated-camera';
 import { CAMERAS, type Stage, sleep } from '../stage';
 import { acknowledge, expectCalm, expectRecovery, expectRinging, expectSilence, expectWaking } from '../verdicts';
 import { addVideo, endVideo, garble, hangUp, loseSignaling, makeGarbler, sendNoVideo, takeCamera } from './film';
@@ -40,6 +41,12 @@ const losesSocket = (seconds: number): Trial =>
 /** Which the server notices only after a while. */
 const losesPackets = (seconds: number): Trial =>
   comesBack(`all packets of the camera get lost for ${seconds} s`, (stage) => void stage.cutFor('camera', seconds));
+
+async function stopByHand(device: SimulatedCamera): Promise<void> {
+  device.streamStopped();
+  await sleep(1);
+  await device.close();
+}
 
 export const cameraTrials: Trials = {
   'camera-killed': {
@@ -112,6 +119,23 @@ export const cameraTrials: Trials = {
       await expectCalm(stage, 60, { how, since });
       await stage.cameras.Nursery.freeze(true);
       await expectWaking(stage, { name: `${stage.name}, then lost`, how: 'then no more frames come' });
+    },
+  },
+  'second-device': {
+    async run(stage) {
+      const first = stage.cameras.Nursery;
+      await stage.film('Nursery');
+      await sleep(10);
+      await stopByHand(stage.cameras.Nursery);
+      await expectCalm(stage, 40, { how: 'another device films as the same camera for 10 s, and is stopped by hand' });
+      await stage.film('Nursery');
+      await sleep(10);
+      await stopByHand(first);
+      const how = 'it films once more, and the first one is stopped by hand';
+      await expectCalm(stage, 40, { name: `${stage.name} goes on alone`, how });
+      const since = Date.now();
+      await stopByHand(stage.cameras.Nursery);
+      await expectWaking(stage, { name: `${stage.name}, then none`, how: 'it is stopped by hand as well', since });
     },
   },
   'told-once': {

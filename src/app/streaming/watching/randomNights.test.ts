@@ -13,7 +13,8 @@ import {
   watch,
 } from '../../../../test/support/watching';
 
-const NIGHTS = 40;
+/** `NIGHTS=1-5000` in the environment takes more of them. */
+const [FIRST = 1, LAST = FIRST] = (process.env.NIGHTS ?? '1-40').split('-').map(Number);
 const NIGHT_S = 1_200;
 /** The alarm's patience with some air. */
 const PROMISE_S = 150;
@@ -47,6 +48,8 @@ interface Side {
   peers: FakePeer[];
   /** A relay service that has no new picture goes on with the last one. */
   source: 'fine' | 'searched for' | 'stuck';
+  /** Says what is new only once, and its reports leave out whether the picture stalls. */
+  isTerse: boolean;
   /** What the parent has heard of that. */
   heard?: Side['source'];
 }
@@ -54,7 +57,14 @@ interface Side {
 /** A watched camera, and what is true of it. */
 class Camera {
   readonly id: string;
-  readonly sides = ['a', 'b', 'c'].map((socket): Side => ({ socket, peers: [], source: 'fine' }));
+  readonly sides = ['a', 'b', 'c'].map(
+    (socket): Side => ({
+      socket,
+      peers: [],
+      source: 'fine',
+      isTerse: socket === 'c',
+    }),
+  );
   readonly #world: WatchingWorld;
   readonly #offers = new Map<string, Side>();
   readonly #streams = new Map<unknown, { side: Side; peer: FakePeer }>();
@@ -67,6 +77,7 @@ class Camera {
   #isRinging = false;
   #isTold = false;
   #hasMovedSinceTold = true;
+  #fault: string | undefined;
 
   constructor(id: string, world: WatchingWorld) {
     this.id = id;
@@ -75,7 +86,8 @@ class Camera {
 
   async watch(): Promise<void> {
     this.#hasMovedSinceTold ||= this.peers.some(({ connected }) => connected); // the parent may believe so
-    if (this.#world.monitor.cameraOf(this.id)) return;
+    if (this.isWatched) return;
+    for (const side of this.sides) if (side.isTerse) side.source = 'fine'; // or nobody could know
     await watch(this.#world, this.id);
     this.#video = playingVideo({ srcObject: null });
     this.#world.monitor.cameraOf(this.id)?.video.attach(this.#video);
@@ -89,6 +101,10 @@ class Camera {
 
   get peers(): FakePeer[] {
     return this.sides.flatMap(({ peers }) => peers).filter(({ destroyed }) => !destroyed);
+  }
+
+  get isWatched(): boolean {
+    return this.#world.monitor.cameraOf(this.id) !== undefined;
   }
 
   get isCalm(): boolean {
@@ -116,7 +132,7 @@ class Camera {
       peer.film = FILMS[this.#film];
       peer.happen('stream', stream);
       peer.connect();
-      side.heard = undefined; // each connection hears it anew
+      if (!side.isTerse) side.heard = undefined; // each connection hears it anew
       this.tell(side);
     }
   }
@@ -130,18 +146,43 @@ class Camera {
   tell(side: Side): void {
     if (side.heard === side.source) return;
     if (side.heard === 'searched for') this.#say(side, { type: 'source-restored' });
-    const news = { type: side.source === 'searched for' ? 'source-reconnecting' : 'link-quality' };
-    if (this.#say(side, { ...news, sourceStalled: side.source === 'stuck' || undefined })) side.heard = side.source;
+    const sourceStalled = side.isTerse ? undefined : side.source === 'stuck';
+    const news =
+      side.source === 'searched for' ? { type: 'source-reconnecting' } : { type: 'link-quality', sourceStalled };
+    if (this.#say(side, news)) side.heard = side.source;
   }
 
-  /** Who searches has no picture to judge, and may report anything. */
+  /** Who searches has no picture to judge, and may say so or not. */
   report(side: Side, chance: Chance): void {
-    const words = { fine: [false, undefined], 'searched for': [true, false, undefined], stuck: [true] }[side.source];
-    if (side.heard === side.source) this.#say(side, { type: 'link-quality', sourceStalled: oneOf(words, chance) });
+    const words = { fine: [false, undefined], 'searched for': [true, undefined], stuck: [true] }[side.source];
+    const sourceStalled = side.isTerse ? undefined : oneOf(words, chance);
+    if (side.heard === side.source) this.#say(side, { type: 'link-quality', sourceStalled });
+  }
+
+  become(source: Side['source'], side: Side): void {
+    const isHeard = side.peers.some(({ connected }) => connected);
+    if (side.isTerse && (source === 'stuck' || !isHeard)) return; // nobody could know
+    side.source = source;
+    this.tell(side);
+  }
+
+  /** Somebody ends the filming of one device. */
+  stop(side: Side): void {
+    const isFilmed = this.peers.some((peer) => peer.connected && !side.peers.includes(peer));
+    this.#say(side, { type: 'stream-stopped' });
+    if (isFilmed && !this.isWatched) this.#fault = 'the watching ends, and another device films on';
+    for (const peer of side.peers) if (!peer.destroyed) peer.close();
+    this.receive('left', side);
   }
 
   /** Answers what was wrong with the alarm in the last seconds. */
   judge(seconds: number, isRung: boolean, isNewAlarm: boolean): string | undefined {
+    if (this.#fault) return this.#fault;
+    if (!this.isWatched) {
+      const isMissed = this.isCalm && !isRung;
+      this.#movingFor = 0;
+      return isMissed ? 'the end of the watching wakes nobody' : undefined;
+    }
     const shown = this.#streams.get(this.#video.srcObject);
     const hasFrames = shown?.peer.connected && shown.peer.filming && this.#film !== 'taken';
     this.#movingFor = hasFrames && shown.side.source === 'fine' ? this.#movingFor + seconds : 0;
@@ -175,6 +216,7 @@ const happenings: Happenings = {
   'is out of reach'(camera, chance) {
     for (const peer of camera.peers) if (chance() < 0.5) peer.fail();
   },
+  'is stopped by hand': (camera, chance) => camera.stop(oneOf(camera.sides, chance)),
   'hangs up'(camera, chance) {
     for (const peer of camera.peers) if (chance() < 0.5) peer.close();
   },
@@ -204,11 +246,8 @@ const phoneHappenings: Happenings = {
 
 const become =
   (source: Side['source']): Happenings[string] =>
-  (camera, chance) => {
-    const side = oneOf(camera.sides, chance);
-    side.source = source;
-    camera.tell(side);
-  };
+  (camera, chance) =>
+    camera.become(source, oneOf(camera.sides, chance));
 const relayHappenings: Happenings = {
   ...happenings,
   'is fine behind a relay service': become('fine'),
@@ -218,6 +257,56 @@ const relayHappenings: Happenings = {
     for (const side of camera.sides) camera.report(side, chance);
   },
 };
+
+/** Answers what was wrong with the alarm, and what had happened before. */
+async function spend(night: number, ids: string[], possible: Happenings): Promise<string | undefined> {
+  const chance = chances(night);
+  const world = startWatching(ids.map((id) => record(id, { relayed: possible === relayHappenings })));
+  const cameras = ids.map((id) => new Camera(id, world));
+  for (const camera of cameras) await camera.watch();
+  const past: string[] = [];
+  const longestPause = oneOf([3, 10, 40], chance);
+  let next = 0;
+  let wasSounding = false;
+  let found: string | undefined;
+
+  for (let second = 0; second < NIGHT_S && !found; second += 1) {
+    const begin = second;
+    const note = (text: string) => past.push(`${begin} s: ${text}`);
+    if (second >= next) {
+      const [dice, camera] = [chance(), oneOf(cameras, chance)];
+      next = second + chance() * longestPause;
+      if (dice < 0.03) {
+        const seconds = 20 + Math.floor(chance() * 30);
+        note(`the page hangs for ${seconds} s`);
+        standStill(seconds * 1_000);
+        await pass(CALM_S * 1_000); // what was due comes first
+        second += seconds + CALM_S;
+      } else if (dice < (cameras.every(({ isWatched }) => isWatched) ? 0.04 : 0.3)) {
+        note('the parent closes all alerts, and watches on');
+        for (const alert of world.openAlerts()) alert.onClosed?.(true);
+        for (const each of cameras) await each.watch();
+      } else {
+        const name = oneOf(Object.keys(possible), chance);
+        note(`${camera.id} ${name}`);
+        possible[name]?.(camera, chance, world);
+      }
+    }
+    await pass(1_000);
+    const rung = world.notified.splice(0);
+    const isNewAlarm: boolean = world.sounding && !wasSounding;
+    wasSounding = world.sounding;
+    const judge = (camera: Camera): string | undefined =>
+      camera.judge(second + 1 - begin, rung.includes(camera.id.toUpperCase()), isNewAlarm);
+    const fault: string | false | undefined =
+      cameras.map(judge).find(Boolean) ||
+      (world.sounding && cameras.every(({ isCalm }) => isCalm) && 'the alarm goes on');
+    if (fault) found = `${second} s: ${fault}\n${past.slice(-25).join('\n')}`;
+  }
+  world.monitor.dispose();
+  vi.clearAllTimers();
+  return found;
+}
 
 beforeEach(stopClock);
 
@@ -229,52 +318,12 @@ test.each<[string, string[], Happenings]>([
 ])(
   'in random nights with %s',
   async (_cameras, ids, possible) => {
-    for (let night = 1; night <= NIGHTS; night += 1) {
-      const chance = chances(night);
-      const world = startWatching(ids.map((id) => record(id, { relayed: possible === relayHappenings })));
-      const cameras = ids.map((id) => new Camera(id, world));
-      for (const camera of cameras) await camera.watch();
-      const past: string[] = [];
-      const longestPause = chance() < 0.5 ? 10 : 3;
-      let next = 0;
-      let wasSounding = false;
-
-      for (let second = 0; second < NIGHT_S; second += 1) {
-        const begin = second;
-        const note = (text: string) => past.push(`${begin} s: ${text}`);
-        if (second >= next) {
-          const [dice, camera] = [chance(), oneOf(cameras, chance)];
-          next = second + chance() * longestPause;
-          if (dice < 0.03) {
-            const seconds = 20 + Math.floor(chance() * 30);
-            note(`the page hangs for ${seconds} s`);
-            standStill(seconds * 1_000);
-            await pass(CALM_S * 1_000); // what was due comes first
-            second += seconds + CALM_S;
-          } else if (dice < 0.04) {
-            note('the parent closes all alerts, and watches on');
-            for (const alert of world.openAlerts()) alert.onClosed?.(true);
-            for (const each of cameras) await each.watch();
-          } else {
-            const name = oneOf(Object.keys(possible), chance);
-            note(`${camera.id} ${name}`);
-            possible[name]?.(camera, chance, world);
-          }
-        }
-        await pass(1_000);
-        const rung = world.notified.splice(0);
-        const isNewAlarm: boolean = world.sounding && !wasSounding;
-        wasSounding = world.sounding;
-        const judge = (camera: Camera): string | undefined =>
-          camera.judge(second + 1 - begin, rung.includes(camera.id.toUpperCase()), isNewAlarm);
-        const fault: string | false | undefined =
-          cameras.map(judge).find(Boolean) ||
-          (world.sounding && cameras.every(({ isCalm }) => isCalm) && 'the alarm goes on');
-        if (fault) expect.fail(`Night ${night}, ${second} s: ${fault}\n${past.slice(-25).join('\n')}`);
-      }
-      world.monitor.dispose();
-      vi.clearAllTimers();
+    const faults: string[] = [];
+    for (let night = FIRST; night <= LAST; night += 1) {
+      const fault = await spend(night, ids, possible);
+      if (fault) faults.push(`Night ${night}, ${fault}`);
     }
+    expect(faults.length, faults.slice(0, 5).join('\n\n')).toBe(0);
   },
-  60_000,
+  (LAST - FIRST + 1) * 1_500,
 );
