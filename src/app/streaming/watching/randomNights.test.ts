@@ -4,7 +4,6 @@ import type { FakePeer } from '../../../../test/stand-ins/fake-peer';
 import {
   offer,
   pass,
-  playingVideo,
   record,
   standStill,
   startWatching,
@@ -12,6 +11,7 @@ import {
   type WatchingWorld,
   watch,
 } from '../../../../test/support/watching';
+import type { VideoElement } from './tileVideo';
 
 /** `NIGHTS=1-5000` in the environment takes more of them. */
 const [FIRST = 1, LAST = FIRST] = (process.env.NIGHTS ?? '1-40').split('-').map(Number);
@@ -54,6 +54,31 @@ interface Side {
   heard?: Side['source'];
 }
 
+/** Once it is stuck, only another stream helps. */
+class Video implements VideoElement {
+  muted = false;
+  volume = 1;
+  onpause = null;
+  onerror = null;
+  videoWidth = 0;
+  isStuck = false;
+  #stream: MediaProvider | null = null;
+  #frames = 0;
+
+  get srcObject(): MediaProvider | null {
+    return this.#stream;
+  }
+  set srcObject(stream: MediaProvider | null) {
+    this.isStuck &&= stream === this.#stream;
+    this.#stream = stream;
+  }
+  getVideoPlaybackQuality(): VideoPlaybackQuality {
+    if (!this.isStuck) this.#frames += 1;
+    return { totalVideoFrames: this.#frames } as VideoPlaybackQuality;
+  }
+  async play(): Promise<void> {}
+}
+
 /** A watched camera, and what is true of it. */
 class Camera {
   readonly id: string;
@@ -69,7 +94,7 @@ class Camera {
   readonly #offers = new Map<string, Side>();
   readonly #streams = new Map<unknown, { side: Side; peer: FakePeer }>();
   #film: keyof typeof FILMS = 'usual';
-  #video = playingVideo();
+  readonly #video = new Video();
 
   #isHeardOf = false;
   #movingFor = 0;
@@ -89,7 +114,6 @@ class Camera {
     if (this.isWatched) return;
     for (const side of this.sides) if (side.isTerse) side.source = 'fine'; // or nobody could know
     await watch(this.#world, this.id);
-    this.#video = playingVideo({ srcObject: null });
     this.#world.monitor.cameraOf(this.id)?.video.attach(this.#video);
     [this.#isHeardOf, this.#isTold, this.#hasMovedSinceTold] = [false, false, true];
   }
@@ -135,6 +159,11 @@ class Camera {
       if (!side.isTerse) side.heard = undefined; // each connection hears it anew
       this.tell(side);
     }
+  }
+
+  /** As when the browser loses the sound that belongs to the picture. */
+  stick(): void {
+    this.#video.isStuck = true;
   }
 
   use(film: keyof typeof FILMS): void {
@@ -184,7 +213,7 @@ class Camera {
       return isMissed ? 'the end of the watching wakes nobody' : undefined;
     }
     const shown = this.#streams.get(this.#video.srcObject);
-    const hasFrames = shown?.peer.connected && shown.peer.filming && this.#film !== 'taken';
+    const hasFrames = shown?.peer.connected && shown.peer.filming && !this.#video.isStuck && this.#film !== 'taken';
     this.#movingFor = hasFrames && shown.side.source === 'fine' ? this.#movingFor + seconds : 0;
     this.#goneFor = this.#movingFor >= BACK_S || !this.#isHeardOf ? 0 : this.#goneFor + seconds;
     const isRepeated = isRung && isNewAlarm && this.#isTold && !this.#hasMovedSinceTold;
@@ -220,6 +249,7 @@ const happenings: Happenings = {
   'hangs up'(camera, chance) {
     for (const peer of camera.peers) if (chance() < 0.5) peer.close();
   },
+  'stands still in the window alone': (camera) => camera.stick(),
   'stops filming or goes on'(camera, chance) {
     for (const peer of camera.peers) if (chance() < 0.5) peer.filming = !peer.filming;
   },
