@@ -105,10 +105,7 @@ export class DesktopController {
       isQuitting: () => this.#quitSequence.quitting,
       onChange: () => this.attention?.check(),
       onPageGone: () => this.displayPower?.release(), // a dark screen ends with its page
-      onSessionEnd: () => {
-        this.secureStore.save();
-        this.quit(); // nobody else asks for it
-      },
+      onSessionEnd: () => this.secureStore.save(),
     });
     this.#popoverWindow = new PopoverWindow({ shell: desktopShell, getTray: () => this.#trayDisplay?.tray });
     this.#quitSequence = new Quit({

@@ -63,19 +63,18 @@ test('a page that is gone delays nothing', async () => {
   expect(desktop.ends).toBe(1);
 });
 
-test('at the end of the session of Windows the app quits by itself, after it has saved what it can', async () => {
+test('at the end of the session of Windows the app saves at once what it can', () => {
   const save = vi.spyOn(desktop.controller.secureStore, 'save');
-  desktop.controller.onWindowReady();
   window.emit('session-end');
-  expect([save.mock.calls.length, asked()]).toEqual([1, 1]); // there may be no later
-  await desktop.ask(window, 'app:sessionsEnded');
-  await vi.advanceTimersByTimeAsync(0);
-  expect(desktop.ends).toBe(1);
+  expect(save).toHaveBeenCalledOnce(); // there is no later
 });
 
-test('the shutdown of another system lets its request to quit through', () => {
+test('the shutdown of another system lets its request to quit through, but none that comes long after', async () => {
   desktop.controller.allowQuit();
   expect(desktop.ends).toBe(0);
+  desktop.requestQuit();
+  expect(desktop.ends).toBe(1);
+  await vi.advanceTimersByTimeAsync(60_000); // another program has stopped the log-out
   desktop.requestQuit();
   expect(desktop.ends).toBe(1);
 });

@@ -2,6 +2,8 @@ import type { Event } from 'electron';
 
 /** Longest wait for the window, in milliseconds. */
 export const SESSION_END_TIMEOUT_MS = 2000;
+/** Another program can stop a log-out, and the app then runs on. */
+const ALLOWED_FOR_MS = 60_000;
 
 export interface QuitOptions {
   /** Asks the shell to end the app; it then asks `onBeforeQuit`. */
@@ -18,6 +20,7 @@ export class Quit {
   readonly #options: QuitOptions;
   /** The app is meant to end. */
   quitting = false;
+  #notYet?: NodeJS.Timeout;
   #endingSessions = false;
   #sessionsEnded = false;
   /** Ends the wait for the window. */
@@ -30,6 +33,10 @@ export class Quit {
   /** Lets the next request to quit through, without making one. */
   allowQuit(): void {
     this.quitting = true;
+    clearTimeout(this.#notYet);
+    this.#notYet = setTimeout(() => {
+      this.quitting = false;
+    }, ALLOWED_FOR_MS).unref();
   }
 
   /** Answers every request to quit, whoever makes it. */
