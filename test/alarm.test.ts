@@ -128,6 +128,17 @@ test('a window that crashes wakes the parent as soon as it is back', async () =>
   await expectSilence();
 });
 
+test('after a restart of the computer the window opens by itself, and the pictures are back', async () => {
+  const before = await world.startComputer({ args: FAKE_DEVICES });
+  await parentAt(await before.page(/#!\/monitor/)).watch('Playroom');
+  await before.stop();
+  await expect.poll(before.processes).toEqual([]);
+  const { folder } = before;
+  const after = await world.startComputer({ args: [...FAKE_DEVICES, '--hidden'], folder });
+  onTestFinished(() => after.clean());
+  await parentAt(await after.page(WINDOW)).expectPicture('Playroom');
+});
+
 test('a camera that is gone is welcome back, also after the parent has read so; one that is stopped has ended', async () => {
   await parent.watch('Nursery');
   // Who types as the alert comes must not close it unread.

@@ -37,7 +37,7 @@ export const MICROSOFT_STORE_APP_URL = `ms-windows-store://pdp/?ProductId=${STOR
 export const MICROSOFT_STORE_WEB_URL = `https://apps.microsoft.com/detail/${STORE_PRODUCT}`;
 
 export function ipcHandlers(controller: DesktopController): Handlers {
-  const { desktopShell, secureStore, windowSignIn, displayPower, relay } = controller;
+  const { desktopShell, secureStore, windowSignIn, displayPower, relay, keptWatch } = controller;
 
   async function openWebPage(address: unknown): Promise<void> {
     const text = String(address);
@@ -136,6 +136,9 @@ export function ipcHandlers(controller: DesktopController): Handlers {
       controller.onSessionsEnded();
       return true;
     },
+
+    'watch:keep': (cameras) => void keptWatch.keep(cameras),
+    'watch:kept': () => keptWatch.cameras,
 
     'display:sleep': async () => (await displayPower?.sleep()) ?? { off: false },
     'display:wake': async () => (await displayPower?.wake()) ?? { on: false },

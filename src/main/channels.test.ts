@@ -33,7 +33,7 @@ test('some channels belong to one of the two pages', async () => {
     expect(await desktop.ask(old, channel), channel).toBe('Not allowed');
   }
   for (const channel of POPOVER_ONLY) expect(await desktop.ask(window, channel, 200), channel).toBe('Not allowed');
-  expect(MAIN_WINDOW_ONLY).toHaveLength(7);
+  expect(MAIN_WINDOW_ONLY).toHaveLength(9);
   window.close();
   expect(await desktop.ask(window, 'display:release')).toBe('Not allowed');
 });

@@ -15,6 +15,7 @@ import type { DesktopShell } from './desktop-shell';
 import type { DisplayPower } from './display-power';
 import { errorReason } from './error-reason';
 import { dialogErrorText } from './error-text';
+import { KeptWatch } from './kept-watch';
 import type { LegacyInstall } from './legacy-cleanup';
 import { LegacyOffer } from './legacy-offer';
 import { LoginItem } from './login-item';
@@ -39,6 +40,7 @@ export interface ControllerOptions {
   serviceControl: ServiceControl;
   legacyInstall: LegacyInstall | undefined;
   settings: StateStore;
+  watchStore: StateStore;
   version: string;
   platform?: string;
   log: Logger;
@@ -67,6 +69,7 @@ export class DesktopController {
   readonly i18n: Translator;
   readonly relay: RelayServiceClient;
   readonly windowSignIn: WindowSignIn;
+  readonly keptWatch: KeptWatch;
   /** There is none while the relay service can't be reached. */
   status: RelayStatus | null = null;
   attention?: AttentionWatcher;
@@ -99,12 +102,18 @@ export class DesktopController {
     this.i18n = options.translator ?? createTranslator();
     this.relay = relayClient;
 
+    this.keptWatch = new KeptWatch({
+      store: options.watchStore,
+      isEnding: () => this.#quitSequence.quitting,
+      log,
+    });
     this.#mainWindow = new MainWindow({
       shell: desktopShell,
       log,
       isQuitting: () => this.#quitSequence.quitting,
       onChange: () => this.attention?.check(),
       onPageGone: () => this.displayPower?.release(), // a dark screen ends with its page
+      onClosedByUser: () => this.keptWatch.keep([]),
       onSessionEnd: () => this.secureStore.save(),
     });
     this.#popoverWindow = new PopoverWindow({ shell: desktopShell, getTray: () => this.#trayDisplay?.tray });
@@ -183,7 +192,7 @@ export class DesktopController {
     void this.#relayService.ensureRelayRunning();
     this.relay.start();
     this.refreshTray();
-    if (hidden) this.desktopShell.app.dock?.hide();
+    if (hidden && this.keptWatch.cameras.length === 0) this.desktopShell.app.dock?.hide();
     else this.showWindow();
     void this.#legacyOffer.offerLegacyCleanup();
   }
@@ -250,8 +259,14 @@ export class DesktopController {
 
   // The end
 
-  /** Ends the tray app. The relay service runs on. */
+  /** For the user. */
   quit(): void {
+    this.keptWatch.keep([]);
+    this.#end();
+  }
+
+  /** Ends the tray app. The relay service runs on. */
+  #end(): void {
     this.allowQuit();
     this.windowSignIn.cancel();
     this.relay.stop();
@@ -271,7 +286,7 @@ export class DesktopController {
   }
 
   installSignalHandlers(running: Pick<NodeJS.Process, 'on'> = process): void {
-    for (const signal of ['SIGTERM', 'SIGINT'] as const) running.on(signal, () => this.quit());
+    for (const signal of ['SIGTERM', 'SIGINT'] as const) running.on(signal, () => this.#end());
   }
 
   // The relay service

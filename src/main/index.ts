@@ -190,6 +190,7 @@ function createController(): DesktopController {
     // A run with a relay folder of its own never touches what is installed on the computer.
     legacyInstall: process.env.DM_HOME_DIR ? undefined : legacyInstall({ trashItem: shell.trashItem }),
     settings: new StateStore(userFile('settings.json')),
+    watchStore: new StateStore(userFile('watch.json')),
     version: app.getVersion(),
     log,
     logFile: pathOutsidePackage(paths.logFile, process.resourcesPath),

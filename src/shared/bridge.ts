@@ -57,6 +57,9 @@ export const BRIDGE = {
   isAttended: ask('app:isAttended')<() => boolean>(),
   /** How long keyboard and mouse have rested; 0 where the system can't tell. */
   idleSeconds: ask('app:idleSeconds')<() => number>(),
+  /** What the parent watches, for the page of the next start should the computer restart. */
+  keepWatch: ask('watch:keep', 'main window')<(cameras: readonly KeptCamera[]) => void>(),
+  keptWatch: ask('watch:kept', 'main window')<() => readonly KeptCamera[]>(),
   display: {
     sleep: ask('display:sleep', 'main window')<() => { off: boolean }>(),
     wake: ask('display:wake', 'main window')<() => { on: boolean }>(),
@@ -82,6 +85,12 @@ export const BRIDGE = {
 };
 
 export type SecureValue = { value: string; missing?: undefined } | { value: null; missing: true };
+
+export interface KeptCamera {
+  id: string;
+  /** The parent has read that its picture is lost, and it has not come back since. */
+  isKnownLost: boolean;
+}
 
 export interface AppInfo {
   version: string;

@@ -227,6 +227,7 @@ export function playDesktop(options: Partial<ControllerOptions> = {}) {
     },
     legacyInstall: undefined,
     settings,
+    watchStore: new StateStore(join(folder, 'watch.json')),
     version: '0.2.23',
     platform: 'linux',
     log: createLogger('desktop', { level: 'info', sink: { log: note } }),

@@ -1,7 +1,7 @@
 // The window, its page, the app's processes, the computer and its clock.
 import type { Page } from 'playwright-core';
 import { type Name, type Stage, sleep } from '../stage';
-import { expectRinging, expectSilence, expectWaking } from '../verdicts';
+import { expectRecovery, expectRinging, expectSilence, expectWaking } from '../verdicts';
 import { loss, repeat, type Trials } from './trial';
 
 const HOUR = 3_600_000;
@@ -189,6 +189,33 @@ export const appTrials: Trials = {
       await stage.moveClock(HOUR);
       const how = 'the camera films no more frames, 30 s later the clock is set ahead by an hour';
       await expectWaking(stage, { how, since, from: 'since', patience: 330 });
+    },
+  },
+  restarted: loss('the computer restarts by itself, and the camera is there', (stage) => stage.restart()),
+  'restarted-camera-lost': loss(
+    'the computer restarts by itself, and the camera is lost meanwhile',
+    (stage) => stage.restart(() => stage.signalCameras('SIGSTOP')),
+    { from: 'since' },
+  ),
+  'restarted-without-network': {
+    async run(stage) {
+      const since = Date.now();
+      await stage.restart(() => stage.cut('all'));
+      await expectWaking(stage, { how: 'the computer restarts by itself, and finds no network', since, from: 'since' });
+      await stage.mend();
+      const how = 'the network is back, and nobody has come';
+      await expectRecovery(stage, 120, { name: 'restarted, network late', how });
+    },
+  },
+  'restarted-and-crashed': {
+    async run(stage) {
+      await stage.restart(() => stage.signalCameras('SIGSTOP'));
+      await sleep(20);
+      const since = Date.now();
+      await crash(stage);
+      const how =
+        "the computer restarts by itself, the camera is lost meanwhile, and 20 s later the window's page crashes";
+      await expectWaking(stage, { how, since, from: 'since' });
     },
   },
   'kept-awake': {

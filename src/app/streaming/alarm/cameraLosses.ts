@@ -108,12 +108,11 @@ export class CameraLosses {
     if (tokens.length > 0) this.#alert(text, tokens);
   }
 
-  /** The window's page has crashed, and nobody watches the cameras any more. */
+  /** With the window's page or the whole computer. After a restart they may come back. */
   crashed(cameras: readonly LostCamera[]): void {
     for (const camera of cameras) {
       this.#options.alarm.markPlayed(camera.id);
-      const token = this.#ended(camera, 'failed', stoppedText(camera));
-      this.#alert(stoppedText(camera), [token], t('monitor.streamStoppedTitle'));
+      this.#hasLeft(camera, () => {}, 'failed');
     }
   }
 
@@ -131,10 +130,10 @@ export class CameraLosses {
     this.#notResponding.set(id, { token, alert });
   }
 
-  #hasLeft(camera: LostCamera, stop: () => void): void {
+  #hasLeft(camera: LostCamera, stop: () => void, reason: AlarmInfo['reason'] = 'peer_left'): void {
     const former = this.#gone.get(camera.id);
     const text = stoppedText(camera);
-    const gone: GoneCamera = { token: this.#ended(camera, 'peer_left', text) };
+    const gone: GoneCamera = { token: this.#ended(camera, reason, text) };
     if (former && (gone.token === undefined || gone.token === former.token)) return; // it has not been seen since
     this.#gone.set(camera.id, gone);
     former?.alert?.close();
@@ -185,6 +184,13 @@ export class CameraLosses {
     this.#untilRead([token], (onClosed) => showNoRelayNotice({ premium, quota, onClosed, open }));
   }
 }
+
+let losses: CameraLosses | undefined;
+/** The window's own. */
+export const cameraLosses = (): CameraLosses => {
+  losses ??= new CameraLosses();
+  return losses;
+};
 
 const nameOf = ({ name }: LostCamera): string => name || t('cameraSettings.camera');
 const stoppedText = (camera: LostCamera): string => t('monitor.streamStoppedText', { name: nameOf(camera) });
