@@ -47,8 +47,6 @@ import { guardPermissions, windowFactories } from './windows';
 const externalLog = process.env.DM_E2E_EXTERNAL_LOG;
 /** True only in the Microsoft Store package. */
 const microsoftStore = Boolean(process.windowsStore);
-/** A lost picture no longer keeps the computer awake. The alarm's patience and the alarm itself need seven minutes. */
-const AWAKE_AFTER_PICTURE_MS = 600_000;
 const log = createLogger('desktop');
 const config = desktopConfig();
 
@@ -142,7 +140,8 @@ async function start(): Promise<void> {
   const wakeLock = new WakeLock({ powerSaveBlocker, log, purpose: 'watched camera' });
   watchPageLife({
     getPage: () => controller.window?.webContents,
-    onMoving: () => wakeLock.holdFor(AWAKE_AFTER_PICTURE_MS),
+    isWatchedAgain: controller.keptWatch.cameras.length > 0,
+    keepAwake: (needed) => (needed ? wakeLock.hold() : wakeLock.release()),
     log,
   });
   powerMonitor.on('resume', () => controller.onResume());

@@ -1,41 +1,46 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { SignOfLife } from '../shared/bridge';
 import { watchPageLife } from './page-life';
-import { WakeLock } from './wake-lock';
 
 const MINUTE = 60_000;
 /** Never answers while it hangs. */
-let page: { hangs: boolean; loading: boolean; debugged: boolean; moving?: boolean; ends: number };
-let held: Set<number>;
-let stop: () => void;
+let page: { hangs: boolean; loading: boolean; debugged: boolean; sign?: SignOfLife; ends: number };
+let isAwake: boolean;
+let stop: (() => void) | undefined;
 
 beforeEach(() => {
   vi.useFakeTimers();
   page = { hangs: false, loading: false, debugged: false, ends: 0 };
-  held = new Set();
-  const powerSaveBlocker = { start: () => held.add(1).size, stop: (id: number) => held.delete(id) };
-  const log = { warn() {} };
-  const wakeLock = new WakeLock({ powerSaveBlocker, log, purpose: 'test' });
+  start();
+});
+afterEach(() => {
+  stop?.();
+});
+
+function start({ isWatchedAgain = false } = {}): void {
+  stop?.();
+  isAwake = false;
   stop = watchPageLife({
+    isWatchedAgain,
     getPage: () => ({
       isLoadingMainFrame: () => page.loading,
       isDevToolsOpened: () => page.debugged,
       executeJavaScript: async () => {
         if (page.hangs) return new Promise(() => {});
-        if (page.moving === undefined) throw new Error('not started');
-        return { moving: page.moving };
+        if (!page.sign) throw new Error('not started');
+        return page.sign;
       },
       forcefullyCrashRenderer() {
         page.ends += 1;
         page.hangs = false;
       },
     }),
-    onMoving: () => wakeLock.holdFor(10 * MINUTE),
-    log,
+    keepAwake: (needed) => {
+      isAwake = needed;
+    },
+    log: { warn() {} },
   });
-});
-afterEach(() => {
-  stop();
-});
+}
 
 test('a page that hangs is ended after four questions, but not while it loads or is debugged', async () => {
   await vi.advanceTimersByTimeAsync(5 * MINUTE);
@@ -55,13 +60,26 @@ test('a page that hangs is ended after four questions, but not while it loads or
   expect(page.ends).toBe(2);
 });
 
-test('the computer stays awake until ten minutes after the last moving picture', async () => {
-  page.moving = true;
+const LOST: SignOfLife = { moving: false, watching: true };
+
+test.each<[string, SignOfLife | undefined, minutes: number]>([
+  ['a lost camera is tried, for twelve hours after its last picture', LOST, 12 * 60 + 10],
+  ['the alarm may sound for a camera that is given up', { ...LOST, watching: false }, 10],
+])('the computer stays awake while %s', async (_title, after, minutes) => {
+  page.sign = { ...LOST, moving: true };
   await vi.advanceTimersByTimeAsync(30 * MINUTE);
-  expect(held.size).toBe(1);
-  page.moving = false;
-  await vi.advanceTimersByTimeAsync(9.9 * MINUTE);
-  expect(held.size).toBe(1);
-  await vi.advanceTimersByTimeAsync(MINUTE / 4);
-  expect(held.size).toBe(0);
+  page.sign = after;
+  await vi.advanceTimersByTimeAsync((minutes - 0.5) * MINUTE);
+  expect(isAwake).toBe(true);
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(isAwake).toBe(false);
+});
+
+test('a camera that has shown no picture keeps the computer awake only after a restart', async () => {
+  for (const isWatchedAgain of [false, true]) {
+    start({ isWatchedAgain });
+    page.sign = LOST;
+    await vi.advanceTimersByTimeAsync(60 * MINUTE);
+    expect(isAwake).toBe(isWatchedAgain);
+  }
 });

@@ -14,7 +14,6 @@ export interface WakeLockOptions {
 export class WakeLock {
   readonly #options: WakeLockOptions;
   #blocker: number | undefined;
-  #end?: NodeJS.Timeout;
 
   constructor(options: WakeLockOptions) {
     this.#options = options;
@@ -31,15 +30,7 @@ export class WakeLock {
     }
   }
 
-  /** From now on, however long it was to hold before. */
-  holdFor(ms: number): void {
-    this.hold();
-    clearTimeout(this.#end);
-    this.#end = setTimeout(() => this.release(), ms).unref();
-  }
-
   release(): void {
-    clearTimeout(this.#end);
     if (this.#blocker === undefined) return;
     try {
       this.#options.powerSaveBlocker.stop(this.#blocker);

@@ -133,6 +133,8 @@ export type DesktopBridge = { platform: 'desktop' } & FunctionsOf<typeof BRIDGE>
 export interface SignOfLife {
   /** Whether the picture of a watched camera moves. */
   moving: boolean;
+  /** Whether a camera is watched, also one whose picture is lost. */
+  watching: boolean;
 }
 
 declare global {
