@@ -60,7 +60,23 @@ test('a page that hangs is ended after four questions, but not while it loads or
   expect(page.ends).toBe(2);
 });
 
-const LOST: SignOfLife = { moving: false, watching: true };
+test('a page that only films is ended after ten minutes, since its film goes on while it hangs', async () => {
+  for (const [watching, minutes] of [
+    [false, 10],
+    [true, 1.25],
+  ] as const) {
+    page.sign = { moving: watching, watching, filming: true };
+    await vi.advanceTimersByTimeAsync(MINUTE);
+    const { ends } = page;
+    page.hangs = true;
+    await vi.advanceTimersByTimeAsync((minutes - 0.25) * MINUTE);
+    expect(page.ends).toBe(ends);
+    await vi.advanceTimersByTimeAsync(MINUTE / 4);
+    expect(page.ends).toBe(ends + 1);
+  }
+});
+
+const LOST: SignOfLife = { moving: false, watching: true, filming: false };
 
 test.each<[string, SignOfLife | undefined, minutes: number]>([
   ['a lost camera is tried, for twelve hours after its last picture', LOST, 12 * 60 + 10],

@@ -6,6 +6,8 @@ import { LONGEST_HANG_MS } from '../shared/longest-hang';
 const INTERVAL_MS = 15_000;
 /** Counted, not timed: the computer may have slept between two questions. */
 const MOST_UNANSWERED = LONGEST_HANG_MS / INTERVAL_MS - 1;
+/** The film goes on while its page hangs, and ends with it: somebody would have to walk to the nursery. */
+const MOST_UNANSWERED_FILMING = 600_000 / INTERVAL_MS - 1;
 /** A camera that is lost for a night can come back only to a computer that is awake. */
 const AWAKE_AFTER_PICTURE_MS = 12 * 3_600_000;
 /** The alarm's patience and the alarm itself need seven minutes. */
@@ -28,12 +30,14 @@ export interface PageLifeOptions {
  */
 export function watchPageLife({ getPage, isWatchedAgain, keepAwake, log }: PageLifeOptions): () => void {
   let unanswered = 0;
+  let last: SignOfLife | undefined;
   /** By a clock that nobody can set. */
   let movedAt = isWatchedAgain ? performance.now() : Number.NEGATIVE_INFINITY;
   let awakeUntil = movedAt + AWAKE_AFTER_WATCHING_MS;
 
   const note = (sign?: SignOfLife) => {
     const now = performance.now();
+    last = sign;
     if (sign?.moving) movedAt = now;
     if (sign?.watching && now < movedAt + AWAKE_AFTER_PICTURE_MS) awakeUntil = now + AWAKE_AFTER_WATCHING_MS;
     keepAwake(now < awakeUntil);
@@ -46,8 +50,9 @@ export function watchPageLife({ getPage, isWatchedAgain, keepAwake, log }: PageL
       note();
       return;
     }
-    if (unanswered >= MOST_UNANSWERED) {
+    if (unanswered >= (last?.filming && !last.watching ? MOST_UNANSWERED_FILMING : MOST_UNANSWERED)) {
       unanswered = 0;
+      last = undefined;
       log.warn("The window's page hangs and is ended");
       page.forcefullyCrashRenderer();
       return;

@@ -135,6 +135,8 @@ export interface SignOfLife {
   moving: boolean;
   /** Whether a camera is watched, also one whose picture is lost. */
   watching: boolean;
+  /** Whether this computer is a camera. */
+  filming: boolean;
 }
 
 declare global {

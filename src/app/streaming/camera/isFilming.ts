@@ -1,0 +1,4 @@
+import { ref } from 'vue';
+
+/** Whether this computer is a camera now. */
+export const isFilming = ref(false);
