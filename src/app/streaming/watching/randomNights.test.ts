@@ -83,12 +83,7 @@ class Video implements VideoElement {
 class Camera {
   readonly id: string;
   readonly sides = ['a', 'b', 'c'].map(
-    (socket): Side => ({
-      socket,
-      peers: [],
-      source: 'fine',
-      isTerse: socket === 'c',
-    }),
+    (socket): Side => ({ socket, peers: [], source: 'fine', isTerse: socket === 'c' }),
   );
   readonly #world: WatchingWorld;
   readonly #offers = new Map<string, Side>();
@@ -167,6 +162,7 @@ class Camera {
   }
 
   use(film: keyof typeof FILMS): void {
+    if (this.#film === 'dark') this.#movingFor = 0; // its few frames may not have counted yet
     this.#film = film;
     for (const peer of this.peers) peer.film = FILMS[film];
   }
