@@ -1,4 +1,6 @@
 // The window, its page, the app's processes, the computer and its clock.
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { type Name, type Stage, sleep } from '../stage';
 import { expectRecovery, expectRinging, expectSilence, expectWaking } from '../verdicts';
@@ -207,6 +209,15 @@ export const appTrials: Trials = {
       await expectRecovery(stage, 120, { name: 'restarted, network late', how });
     },
   },
+  'restarted-signed-out': loss(
+    'the computer restarts by itself, and the session is gone',
+    (stage) =>
+      stage.restart(async (folder) => {
+        stage.services.set({ signIn: 'form' });
+        await rm(join(folder, 'Radadaz Ozoraro/secure-store.json'));
+      }),
+    { from: 'since' },
+  ),
   'restarted-and-crashed': {
     async run(stage) {
       await stage.restart(() => stage.signalCameras('SIGSTOP'));
