@@ -182,6 +182,9 @@ test('a parent and a phone see, hear and talk, also after a lost socket, until t
   await expect.poll(() => listSent(camera)).not.toEqual(sent);
   expect((await listSent(camera)).map(({ length }) => length)).toEqual(sent.map(({ length }) => length));
   await parent.expectPicture('Nursery');
+  const [film, watched] = [camera, parent.page].map((page) => page.evaluate(() => globalThis.dormeloSignOfLife?.()));
+  expect(await film).toEqual({ moving: false, watching: false, filming: true });
+  expect(await watched).toEqual({ moving: true, watching: true, filming: false });
 
   // The old connections last until the new ones stand.
   const splashes = await parent.page.evaluateHandle(() => {
