@@ -114,7 +114,10 @@ export class DesktopController {
       onChange: () => this.attention?.check(),
       onPageGone: () => this.displayPower?.release(), // a dark screen ends with its page
       onClosedByUser: () => this.keptWatch.keep([]),
-      onSessionEnd: () => this.secureStore.save(),
+      onSessionEnd: () => {
+        this.secureStore.save();
+        this.allowQuit(); // the parent has not closed what closes now
+      },
     });
     this.#popoverWindow = new PopoverWindow({ shell: desktopShell, getTray: () => this.#trayDisplay?.tray });
     this.#quitSequence = new Quit({

@@ -47,7 +47,14 @@ async function watch(): Promise<FakeWindow> {
 
 test.each<[string, (window: FakeWindow) => unknown, minutes: number]>([
   ['loses its power', () => {}, 20],
-  ['ends the session of Windows', (window) => window.emit('session-end'), 20],
+  [
+    'ends the session of Windows',
+    (window) => {
+      window.emit('session-end');
+      window.close();
+    },
+    20,
+  ],
   [
     'shuts down, for which the page ends its streams',
     async (window) => {
