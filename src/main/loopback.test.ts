@@ -72,7 +72,7 @@ describe('after a sign-in', () => {
     const first = call('?code=1');
     await result;
     expect((await call('?code=2')).status).toBe(404);
-    close(); // as a new sign-in does; the reply still arrives
+    close(); // the reply still arrives
     goOn(onward);
     expect((await first).status).toBe(302);
   });

@@ -1,6 +1,6 @@
 // What the session's store, its sign-out and its refresh share. It imports none of them, since they form a ring.
+import { settleWithin } from '../../shared/settle-within';
 import { secureStoragePlugin } from '../platform/secureStoragePlugin';
-import { settleWithin } from '../util/timers';
 
 export const TOKEN_KEYS = ['accessToken', 'refreshToken', 'idToken'] as const;
 export type TokenKey = (typeof TOKEN_KEYS)[number];

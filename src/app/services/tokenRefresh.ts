@@ -1,5 +1,5 @@
 import { delayAfter } from '../../shared/delay';
-import { settleWithin } from '../util/timers';
+import { settleWithin } from '../../shared/settle-within';
 
 /** The least time between a failed refresh and the next one, after 1, 2, 3, and 4 or more failures. */
 const RETRY_DELAYS_MS = [5_000, 15_000, 30_000, 60_000];

@@ -1,6 +1,6 @@
 import { createRemoteJWKSet, decodeJwt, type JWTPayload, jwtVerify } from 'jose';
+import { settleWithin } from '../../shared/settle-within';
 import { CLIENT_ID, issuer, oidcDiscoveryUrl } from '../config';
-import { settleWithin } from '../util/timers';
 import { describeFailure, httpClient } from './httpClient';
 import { serverNow } from './serverClock';
 import { isTokenVerificationFailure } from './session';

@@ -17,16 +17,3 @@ export const systemTimers: Timers = {
 
 /** Whether it was less than that long ago. What seems to lie ahead dates from before the clock was set back. */
 export const isRecent = (time: number, ms: number, now = Date.now()): boolean => now >= time && now - time < ms;
-
-/** Settles with the promise, or with `otherwise` when that takes too long. */
-export function settleWithin<Value, Other>(
-  promise: Promise<Value>,
-  ms: number,
-  otherwise: Other,
-): Promise<Value | Other> {
-  let timer: Timer | undefined;
-  const timeout = new Promise<Other>((resolve) => {
-    timer = setTimeout(() => resolve(otherwise), ms);
-  });
-  return Promise.race([promise, timeout]).finally(() => clearTimeout(timer));
-}
