@@ -1,7 +1,7 @@
 // Everything that is fixed when the window is built. The version comes from vite.config.ts, which takes it from
 // package.json.
 import { apiBase, collector, identityBase } from '../shared/built-for';
-import { CLIENT_ID, STUN_URLS, SUPPORT_EMAIL, TURN_HOST, WEB_SITE } from '../shared/endpoints';
+import { CLIENT_ID, REALM_PATH, STUN_URLS, SUPPORT_EMAIL, TURN_HOST, WEB_SITE } from '../shared/endpoints';
 
 export { apiBase, CLIENT_ID, STUN_URLS, SUPPORT_EMAIL, TURN_HOST };
 
@@ -14,8 +14,7 @@ export const FULL_APP_VERSION = `${APP_VERSION}+${APP_BUILD}`;
 export const wsBase = apiBase.replace(/^http/, 'ws');
 
 export const IDENTITY_BASE_URL = identityBase;
-export const OIDC_REALM = 'dormelo';
-export const issuer = `${IDENTITY_BASE_URL}/realms/${OIDC_REALM}`;
+export const issuer = IDENTITY_BASE_URL + REALM_PATH;
 export const oidcDiscoveryUrl = `${issuer}/.well-known/openid-configuration`;
 export const CALLBACK_PATH = '/auth/callback';
 /** Where the phone builds get their sign-in's answer. */

@@ -3,7 +3,8 @@
 
 export const API_BASE = 'https://api.dormelo.example';
 export const IDENTITY_BASE = 'https://id.dormelo.example';
-export const REALM_PATH = '/realms/dormelo';
+const OIDC_REALM = 'dormelo';
+export const REALM_PATH = `/realms/${OIDC_REALM}`;
 export const COLLECTOR = 'https://telemetry.dormelo.example';
 export const TURN_HOST = 'turn.dormelo.example';
 export const STUN_URLS = ['stun:stun1.dormelo.example:19302', 'stun:stun2.dormelo.example:19302'];
