@@ -2,6 +2,7 @@
 // package.json.
 import { apiBase, collector, identityBase } from '../shared/built-for';
 import { CLIENT_ID, REALM_PATH, STUN_URLS, SUPPORT_EMAIL, TURN_HOST, WEB_SITE } from '../shared/endpoints';
+import { CALLBACK_PATH } from '../shared/sign-in';
 
 export { apiBase, CLIENT_ID, STUN_URLS, SUPPORT_EMAIL, TURN_HOST };
 
@@ -16,7 +17,6 @@ export const wsBase = apiBase.replace(/^http/, 'ws');
 export const IDENTITY_BASE_URL = identityBase;
 export const issuer = IDENTITY_BASE_URL + REALM_PATH;
 export const oidcDiscoveryUrl = `${issuer}/.well-known/openid-configuration`;
-export const CALLBACK_PATH = '/auth/callback';
 /** Where the phone builds get their sign-in's answer. */
 export const authRedirectUrl = WEB_SITE + CALLBACK_PATH;
 

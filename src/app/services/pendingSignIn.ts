@@ -1,7 +1,6 @@
+import { SIGN_IN_MAX_AGE_MS } from '../../shared/sign-in';
 import { preferences } from '../platform/preferences';
 
-/** After this the identity provider's page has been left alone, and its answer is no longer taken. */
-export const SIGN_IN_MAX_AGE_MS = 600_000;
 const KEY = 'oauth_pending';
 
 /** The one sign-in that waits for its answer from the browser. */
