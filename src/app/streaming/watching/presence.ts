@@ -1,7 +1,7 @@
 import { ref } from 'vue';
 import { getDesktopBridge } from '../../platform/bridge';
+import { isRealInput } from '../../util/isRealInput';
 import type { Timer } from '../../util/timers';
-import { isRealInput } from '../camera/darkScreen';
 
 const AWAY_AFTER_S = 600;
 /** Not 'mousedown', which the talk button keeps from following its press: nothing may have moved before that. */
