@@ -26,7 +26,7 @@ export interface AlarmInfo {
 
 type StopReason = 'foreground' | 'watch' | 'restored' | 'alert' | 'notification' | 'timeout';
 
-interface LostCamera {
+interface Loss {
   token: number;
   camera: string;
   info: AlarmInfo;
@@ -56,7 +56,7 @@ export class StreamLostAlarm {
   readonly #win: StreamLostAlarmOptions['win'];
   #openMonitor = () => {};
   /** What the running alarm is for, the newest last. */
-  #lost: LostCamera[] = [];
+  #lost: Loss[] = [];
   #run: { startedAt: number; endsAt: number; wasAway: boolean; timer?: Timer } | undefined;
   #notification: AlarmNotification | undefined;
   #tokens = 0;
@@ -241,7 +241,7 @@ export class StreamLostAlarm {
   }
 
   /** One lost camera less, while the alarm goes on for the others. */
-  #drop(lost: LostCamera): void {
+  #drop(lost: Loss): void {
     const wasShown = lost === this.#lost.at(-1);
     this.#lost = this.#lost.filter((item) => item !== lost);
     const shown = this.#lost.at(-1);
