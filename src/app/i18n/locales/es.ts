@@ -391,7 +391,7 @@ export default {
     tapoIntro:
       '{name} es una cámara Tapo. Para hablar con tu bebé o reproducir sonidos para dormir, Dormelo necesita la contraseña de tu cuenta de TP-Link. Es la contraseña con la que inicias sesión en la app Tapo.',
     tapoNote:
-      'No conocemos tu contraseña de TP-Link. Dormelo solo guarda una clave creada a partir de ella. La clave se cifra en tus dispositivos y nunca se guarda sin cifrar en los servidores de Dormelo. Los dispositivos de tu familia y Radadaz Ozoraro reciben la clave, así que solo escribes la contraseña una vez. Primero, activa «Compatibilidad con terceros» en la app Tapo. Para encontrarla, abre «Yo» y después «Tapo Lab» o «Servicios de terceros».',
+      'No conocemos tu contraseña de TP-Link. Dormelo solo guarda una clave creada a partir de ella. La clave se cifra en tus dispositivos y nunca se guarda sin cifrar en los servidores de Dormelo. Los dispositivos de tu familia y Radadaz Ozoraro reciben la clave, así que solo escribes la contraseña una vez. Primero, activa «Compatibilidad con terceros» (Third-Party Compatibility) en la app Tapo. Para encontrarla, abre «Yo» (Me) y después «Tapo Lab» o «Servicios de terceros» (Third-Party Services).',
     tapoRefused:
       '{name} no ha aceptado la contraseña. Comprueba la contraseña de tu cuenta TP-Link e introdúcela de nuevo.',
     tapoElsewhere:

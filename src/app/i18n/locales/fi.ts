@@ -393,7 +393,7 @@ export default {
     tapoIntro:
       '{name} on Tapo-kamera. Jotta voit puhua vauvallesi tai soittaa uniääniä, Dormelo tarvitsee TP-Link-tilisi salasanan. Se on salasana, jolla kirjaudut Tapo-sovellukseen.',
     tapoNote:
-      'Emme tiedä TP-Link-salasanaasi. Dormelo tallentaa vain siitä luodun avaimen. Avain salataan laitteillasi, eikä sitä koskaan tallenneta salaamattomana Dormelo-palvelimille. Perheesi laitteet ja Radadaz Ozoraro saavat avaimen, joten kirjoitat salasanan vain kerran. Ota ensin Tapo-sovelluksessa käyttöön ”Third-Party Compatibility”. Löydät sen avaamalla ”Me” ja sitten ”Tapo Lab” tai ”Third-Party Services”.',
+      'Emme tiedä TP-Link-salasanaasi. Dormelo tallentaa vain siitä luodun avaimen. Avain salataan laitteillasi, eikä sitä koskaan tallenneta salaamattomana Dormelo-palvelimille. Perheesi laitteet ja Radadaz Ozoraro saavat avaimen, joten kirjoitat salasanan vain kerran. Ota ensin Tapo-sovelluksessa käyttöön ”Kolmannen osapuolen yhteensopivuus” (”Third-Party Compatibility”). Löydät sen avaamalla ”Minä” (”Me”) ja sitten ”Tapo Lab” tai ”Kolmannen osapuolen palvelut” (”Third-Party Services”).',
     tapoRefused: '{name} ei hyväksynyt salasanaa. Tarkista TP-Link-tilisi salasana ja anna se uudelleen.',
     tapoElsewhere:
       'Jotta voit käyttää kameran {name} kaiutinta, anna TP-Link-tilisi salasana. Anna se Radadaz Ozoraron Kameroiden jakaminen -sivulla tietokoneella, jolla Lanbridge toimii kameralle {name}. Tai anna se puhelimesi Dormelo-sovelluksessa.',

@@ -396,7 +396,7 @@ export default {
     tapoIntro:
       '{name} is een Tapo-camera. Om tegen je baby te praten of slaapgeluiden af te spelen, heeft Dormelo het wachtwoord van je TP-Link-account nodig. Dat is het wachtwoord waarmee je inlogt in de Tapo-app.',
     tapoNote:
-      "Wij kennen je TP-Link-wachtwoord niet. Dormelo bewaart alleen een sleutel die ervan wordt gemaakt. De sleutel wordt op je apparaten versleuteld en nooit onversleuteld opgeslagen op de servers van Dormelo. De apparaten van je gezin en Radadaz Ozoraro krijgen de sleutel, dus je hoeft het wachtwoord maar één keer in te voeren. Zet eerst 'Third-Party Compatibility' aan in de Tapo-app. Je vindt dat onder 'Me' en dan 'Tapo Lab' of 'Third-Party Services'.",
+      "Wij kennen je TP-Link-wachtwoord niet. Dormelo bewaart alleen een sleutel die ervan wordt gemaakt. De sleutel wordt op je apparaten versleuteld en nooit onversleuteld opgeslagen op de servers van Dormelo. De apparaten van je gezin en Radadaz Ozoraro krijgen de sleutel, dus je hoeft het wachtwoord maar één keer in te voeren. Zet eerst 'Compatibiliteit met derden' ('Third-Party Compatibility') aan in de Tapo-app. Je vindt dat onder 'Ik' ('Me') en dan 'Tapo Lab' of 'Diensten van derden' ('Third-Party Services').",
     tapoRefused:
       '{name} nam het wachtwoord niet aan. Controleer het wachtwoord van je TP-Link-account en voer het opnieuw in.',
     tapoElsewhere:

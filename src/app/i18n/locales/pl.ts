@@ -390,7 +390,7 @@ export default {
     tapoIntro:
       '{name} to kamera Tapo. Aby rozmawiać z dzieckiem lub puszczać dźwięki do snu, Dormelo potrzebuje hasła do Twojego konta TP-Link. To hasło, którego używasz do logowania w aplikacji Tapo.',
     tapoNote:
-      'Nie znamy Twojego hasła TP-Link. Dormelo zapisuje tylko utworzony z niego klucz. Klucz jest szyfrowany na Twoich urządzeniach i nigdy nie jest zapisywany na serwerach Dormelo w postaci niezaszyfrowanej. Urządzenia Twojej rodziny i Radadaz Ozoraro otrzymują ten klucz, więc hasło wpisujesz tylko raz. Najpierw włącz „Third-Party Compatibility” w aplikacji Tapo. Aby to znaleźć, otwórz „Me”, a potem „Tapo Lab” lub „Third-Party Services”.',
+      'Nie znamy Twojego hasła TP-Link. Dormelo zapisuje tylko utworzony z niego klucz. Klucz jest szyfrowany na Twoich urządzeniach i nigdy nie jest zapisywany na serwerach Dormelo w postaci niezaszyfrowanej. Urządzenia Twojej rodziny i Radadaz Ozoraro otrzymują ten klucz, więc hasło wpisujesz tylko raz. Najpierw włącz w aplikacji Tapo zgodność z usługami innych firm („Third-Party Compatibility”). W tym celu otwórz „Ja” („Me”), a potem „Tapo Lab” lub „Usługi innych firm” („Third-Party Services”).',
     tapoRefused: 'Kamera {name} nie przyjęła hasła. Sprawdź hasło do konta TP-Link i wpisz je ponownie.',
     tapoElsewhere:
       'Aby używać głośnika kamery {name}, wpisz hasło do swojego konta TP-Link. Zrób to w Radadaz Ozoraro na stronie Udostępnianie kamer, na komputerze, na którym działa Lanbridge dla kamery {name}. Możesz też wpisać hasło w aplikacji Dormelo na telefonie.',

@@ -389,7 +389,7 @@ export default {
     tapoIntro:
       '{name} är en Tapo-kamera. För att prata med ditt barn eller spela sömnljud behöver Dormelo lösenordet till ditt TP-Link-konto. Det är lösenordet du använder för att logga in i Tapo-appen.',
     tapoNote:
-      'Vi känner inte till ditt TP-Link-lösenord. Dormelo sparar bara en nyckel som skapas av det. Nyckeln är krypterad på dina enheter och lagras aldrig okrypterad på Dormelos servrar. Din familjs enheter och Radadaz Ozoraro får nyckeln, så du behöver bara skriva lösenordet en gång. Slå först på ”Third-Party Compatibility” i Tapo-appen. Du hittar det genom att öppna ”Me” och sedan ”Tapo Lab” eller ”Third-Party Services”.',
+      'Vi känner inte till ditt TP-Link-lösenord. Dormelo sparar bara en nyckel som skapas av det. Nyckeln är krypterad på dina enheter och lagras aldrig okrypterad på Dormelos servrar. Din familjs enheter och Radadaz Ozoraro får nyckeln, så du behöver bara skriva lösenordet en gång. Slå först på ”Tredjepartskompatibilitet” (”Third-Party Compatibility”) i Tapo-appen. Du hittar det genom att öppna ”Jag” (”Me”) och sedan ”Tapo Lab” eller ”Tredjepartstjänster” (”Third-Party Services”).',
     tapoRefused: '{name} godkände inte lösenordet. Kontrollera lösenordet till ditt TP-Link-konto och ange det igen.',
     tapoElsewhere:
       'För att använda högtalaren på {name}, ange lösenordet till ditt TP-Link-konto. Ange det på sidan Kameradelning i Radadaz Ozoraro, på datorn som kör Lanbridge för {name}. Eller ange det i Dormelo-appen på din telefon.',

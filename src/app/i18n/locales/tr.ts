@@ -392,7 +392,7 @@ export default {
     tapoIntro:
       '{name} bir Tapo kamerasıdır. Bebeğinizle konuşmak veya uyku sesleri çalmak için Dormelo uygulamasının TP-Link hesabınızın parolasına ihtiyacı var. Bu, Tapo uygulamasında giriş yapmak için kullandığınız parolanızdır.',
     tapoNote:
-      'TP-Link parolanızı bilmiyoruz. Dormelo yalnızca bu paroladan üretilen bir anahtarı kaydeder. Anahtar cihazlarınızda şifrelenir ve Dormelo sunucularında asla şifresiz saklanmaz. Ailenizin cihazları ve Radadaz Ozoraro anahtarı alır, böylece parolayı yalnızca bir kez yazarsınız. Önce Tapo uygulamasında “Üçüncü Taraf Uyumluluğu” seçeneğini açın. Bulmak için “Ben” bölümünü, ardından “Tapo Lab” veya “Üçüncü Taraf Hizmetleri” bölümünü açın.',
+      'TP-Link parolanızı bilmiyoruz. Dormelo yalnızca bu paroladan üretilen bir anahtarı kaydeder. Anahtar cihazlarınızda şifrelenir ve Dormelo sunucularında asla şifresiz saklanmaz. Ailenizin cihazları ve Radadaz Ozoraro anahtarı alır, böylece parolayı yalnızca bir kez yazarsınız. Önce Tapo uygulamasında “Üçüncü Taraf Uyumluluğu” (Third-Party Compatibility) seçeneğini açın. Bulmak için “Ben” (Me) bölümünü, ardından “Tapo Lab” veya “Üçüncü Taraf Hizmetleri” (Third-Party Services) bölümünü açın.',
     tapoRefused:
       '{name} adlı kamera parolayı kabul etmedi. TP-Link hesabınızın parolasını kontrol edin ve yeniden girin.',
     tapoElsewhere:

@@ -147,7 +147,7 @@ export default {
     title: 'Contrasenya del compte de TP-Link',
     intro:
       '{name} és una càmera Tapo. Per parlar amb el teu nadó o reproduir sons per dormir, Dormelo necessita la contrasenya del teu compte de TP-Link. És la contrasenya amb què inicies la sessió a l’aplicació Tapo.',
-    note: 'No coneixem la teva contrasenya de TP-Link. Està xifrada als teus dispositius i no es desa mai sense xifrar als servidors de Dormelo. Primer activa la compatibilitat amb tercers a l’aplicació Tapo (Jo → Tapo Lab o Jo → Serveis de tercers).',
+    note: 'No coneixem la teva contrasenya de TP-Link. Està xifrada als teus dispositius i no es desa mai sense xifrar als servidors de Dormelo. Primer activa «Compatibilitat amb tercers» (Third-Party Compatibility) a l’aplicació Tapo. Per trobar-ho, obre «Jo» (Me) i després «Tapo Lab» o «Serveis de tercers» (Third-Party Services).',
     refused:
       '{name} no ha acceptat la contrasenya. Comprova la contrasenya del teu compte TP-Link i torna-la a introduir.',
     field: 'Contrasenya del compte TP-Link',

@@ -147,7 +147,7 @@ export default {
     title: 'Contraseña de la cuenta TP-Link',
     intro:
       '{name} es una cámara Tapo. Para hablar con tu bebé o reproducir sonidos para dormir, Dormelo necesita la contraseña de tu cuenta de TP-Link. Es la contraseña con la que inicias sesión en la app Tapo.',
-    note: 'No conocemos tu contraseña de TP-Link. Se cifra en tus dispositivos y nunca se guarda sin cifrar en los servidores de Dormelo. Primero, activa «Compatibilidad con terceros» en la app Tapo (Yo → Tapo Lab o Yo → Servicios de terceros).',
+    note: 'No conocemos tu contraseña de TP-Link. Se cifra en tus dispositivos y nunca se guarda sin cifrar en los servidores de Dormelo. Primero, activa «Compatibilidad con terceros» (Third-Party Compatibility) en la app Tapo. Para encontrarla, abre «Yo» (Me) y después «Tapo Lab» o «Servicios de terceros» (Third-Party Services).',
     refused:
       '{name} no ha aceptado la contraseña. Comprueba la contraseña de tu cuenta TP-Link e introdúcela de nuevo.',
     field: 'Contraseña de la cuenta TP-Link',

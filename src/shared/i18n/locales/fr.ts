@@ -148,7 +148,7 @@ export default {
     title: 'Mot de passe du compte TP-Link',
     intro:
       "{name} est une caméra Tapo. Pour parler à votre bébé ou jouer des sons pour dormir, Dormelo a besoin du mot de passe de votre compte TP-Link. C'est le mot de passe avec lequel vous vous connectez à l'app Tapo.",
-    note: "Nous ne connaissons pas votre mot de passe TP-Link. Il est chiffré sur vos appareils et n'est jamais stocké en clair sur les serveurs de Dormelo. Activez d'abord la compatibilité tierce dans l'app Tapo (Moi → Tapo Lab, ou Moi → Services tiers).",
+    note: "Nous ne connaissons pas votre mot de passe TP-Link. Il est chiffré sur vos appareils et n'est jamais stocké en clair sur les serveurs de Dormelo. Activez d'abord « Compatibilité tierce » (Third-Party Compatibility) dans l'app Tapo. Pour trouver cette option, ouvrez « Moi » (Me), puis « Tapo Lab » ou « Services tiers » (Third-Party Services).",
     refused:
       "{name} n'a pas accepté le mot de passe. Vérifiez le mot de passe de votre compte TP-Link et saisissez-le à nouveau.",
     field: 'Mot de passe du compte TP-Link',

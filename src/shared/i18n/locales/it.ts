@@ -148,7 +148,7 @@ export default {
     title: "Password dell'account TP-Link",
     intro:
       "{name} è una videocamera Tapo. Per parlare al tuo bambino o riprodurre suoni per dormire, Dormelo ha bisogno della password del tuo account TP-Link. È la password che usi per accedere all'app Tapo.",
-    note: "Non conosciamo la tua password TP-Link. È crittografata sui tuoi dispositivi e non viene mai salvata in chiaro sui server di Dormelo. Prima attiva Compatibilità con terze parti nell'app Tapo (Io → Tapo Lab, oppure Io → Servizi di terze parti).",
+    note: "Non conosciamo la tua password TP-Link. È crittografata sui tuoi dispositivi e non viene mai salvata in chiaro sui server di Dormelo. Prima attiva «Compatibilità con terze parti» (Third-Party Compatibility) nell'app Tapo. Per trovarla, apri «Io» (Me), poi «Tapo Lab» o «Servizi di terze parti» (Third-Party Services).",
     refused:
       '{name} non ha accettato la password. Controlla la password del tuo account TP-Link e inseriscila di nuovo.',
     field: "Password dell'account TP-Link",

@@ -148,7 +148,7 @@ export default {
     title: 'Senha da conta TP-Link',
     intro:
       '{name} é uma câmera Tapo. Para falar com seu bebê ou tocar sons para dormir, o Dormelo precisa da senha da sua conta TP-Link. Essa é a senha que você usa para entrar no app Tapo.',
-    note: 'Nós não sabemos a sua senha da TP-Link. Ela é criptografada nos seus dispositivos e nunca é armazenada sem criptografia nos servidores do Dormelo. Primeiro, ative a Compatibilidade com terceiros no app Tapo (Eu → Tapo Lab, ou Eu → Serviços de terceiros).',
+    note: 'Nós não sabemos a sua senha da TP-Link. Ela é criptografada nos seus dispositivos e nunca é armazenada sem criptografia nos servidores do Dormelo. Primeiro, ative “Compatibilidade com terceiros” (Third-Party Compatibility) no app Tapo. Para encontrar essa opção, abra “Eu” (Me) e depois “Tapo Lab” ou “Serviços de terceiros” (Third-Party Services).',
     refused: '{name} não aceitou a senha. Confira a senha da sua conta TP-Link e digite-a novamente.',
     field: 'Senha da conta TP-Link',
     set: 'Definir a senha do alto-falante',

@@ -148,7 +148,7 @@ export default {
     title: 'Parola contului TP-Link',
     intro:
       '{name} este o cameră Tapo. Pentru a vorbi cu bebelușul sau a reda sunete pentru somn, Dormelo are nevoie de parola contului dvs. TP-Link. Este parola cu care vă conectați în aplicația Tapo.',
-    note: 'Nu cunoaștem parola dvs. TP-Link. Este criptată pe dispozitivele dvs. și nu este stocată niciodată necriptată pe serverele Dormelo. Activați mai întâi Compatibilitatea cu terți în aplicația Tapo (Eu → Tapo Lab sau Eu → Servicii terțe).',
+    note: 'Nu cunoaștem parola dvs. TP-Link. Este criptată pe dispozitivele dvs. și nu este stocată niciodată necriptată pe serverele Dormelo. Activați mai întâi „Compatibilitatea cu terți” (Third-Party Compatibility) în aplicația Tapo. Pentru a găsi opțiunea, deschideți „Eu” (Me), apoi „Tapo Lab” sau „Servicii terțe” (Third-Party Services).',
     refused: '{name} nu a acceptat parola. Verificați parola contului TP-Link și introduceți-o din nou.',
     field: 'Parola contului TP-Link',
     set: 'Setați parola difuzorului',

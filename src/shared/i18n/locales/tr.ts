@@ -146,7 +146,7 @@ export default {
     title: 'TP-Link hesabı parolası',
     intro:
       '{name} bir Tapo kamerasıdır. Bebeğinizle konuşmak veya uyku sesleri çalmak için Dormelo uygulamasının TP-Link hesabınızın parolasına ihtiyacı var. Bu, Tapo uygulamasında giriş yapmak için kullandığınız parolanızdır.',
-    note: 'TP-Link parolanızı bilmiyoruz. Cihazlarınızda şifrelenir ve Dormelo sunucularında asla şifresiz saklanmaz. Önce Tapo uygulamasında Üçüncü Taraf Uyumluluğu’nu açın (Ben → Tapo Lab veya Ben → Üçüncü Taraf Hizmetleri).',
+    note: 'TP-Link parolanızı bilmiyoruz. Cihazlarınızda şifrelenir ve Dormelo sunucularında asla şifresiz saklanmaz. Önce Tapo uygulamasında “Üçüncü Taraf Uyumluluğu” (Third-Party Compatibility) seçeneğini açın. Bulmak için “Ben” (Me) bölümünü, ardından “Tapo Lab” veya “Üçüncü Taraf Hizmetleri” (Third-Party Services) bölümünü açın.',
     refused: '{name} parolayı kabul etmedi. TP-Link hesabınızın parolasını kontrol edin ve yeniden girin.',
     field: 'TP-Link hesabı parolası',
     set: 'Hoparlör parolasını belirle',
