@@ -77,7 +77,7 @@ export default {
     lowPowerMode: {
       title: 'Aşağı Güc Rejimi aktivdir',
       darwin:
-        'Sistem Parametrləri bölməsində Batareyanı açın. Aşağı Güc Rejimini «Heç vaxt» və ya «Yalnız batareyada» olaraq təyin edin.',
+        'Sistem Parametrləri (System Settings) bölməsində Batareyanı (Battery) açın. Aşağı Güc Rejimini (Low Power Mode) «Heç vaxt» (Never) və ya «Yalnız batareyada» (Only on Battery) olaraq təyin edin.',
     },
     lidClosed: {
       title: 'Qapaq bağlıdır: Mac yuxu rejiminə keçib paylaşımı dayandıra bilər',
@@ -97,7 +97,7 @@ export default {
     keepAwakeFailed: {
       title: 'Kompüteri oyaq saxlamaq mümkün olmadı',
       darwin:
-        'Radadaz Ozoraro-nu yenidən başladın. Problem davam edərsə, Sistem Parametrləri bölməsində Enerjini açın və «Ekran söndürüləndə avtomatik yuxu rejiminin qarşısını al» seçimini aktivləşdirin.',
+        'Radadaz Ozoraro-nu yenidən başladın. Problem davam edərsə, Sistem Parametrləri (System Settings) bölməsində Enerjini (Energy) açın və «Ekran söndürüləndə avtomatik yuxu rejiminin qarşısını al» (Prevent automatic sleeping when the display is off) seçimini aktivləşdirin.',
       win32:
         'Radadaz Ozoraro xidmətini yenidən başladın və ya kompüteri şəbəkəyə qoşulu olduqda heç vaxt yuxu rejiminə keçməyəcək şəkildə qurun.',
     },
