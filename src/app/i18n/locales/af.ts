@@ -240,7 +240,7 @@ export default {
     removeMemberConfirm: '{name} sal toegang tot jou kameras verloor.<br/><br/>Jy kan dit nie ontdoen nie.',
     leaveAccountTitle: 'Verlaat hierdie gesin?',
     leaveAccountConfirm:
-      'Jy sal die gesin van {name} verlaat en toegang tot sy kameras verloor.<br/><br/>Jy kan dit nie ontdoen nie.',
+      'Jy sal die gesin van {name} verlaat en toegang tot die gesin se kameras verloor.<br/><br/>Jy kan dit nie ontdoen nie.',
     security: 'Sekuriteit',
     biometricLogin: 'Aanmelding met vingerafdruk of gesig',
     deleteAccount: 'Vee rekening uit',
@@ -264,7 +264,7 @@ export default {
     ipStatusOnlineRelay: 'Aanlyn · deur Lanbridge',
     ipStatusNeedsLoginHere: 'Onbereikbaar · voer die kamera se gebruikersnaam en wagwoord in by Kameradeling',
     ipStatusPremiumHere: 'Onbereikbaar · Lanbridge het Premium nodig',
-    ipStatusPausedHere: 'Onbereikbaar · Lanbridge is op hierdie rekenaar gepouseer',
+    ipStatusPausedHere: 'Onbereikbaar · Lanbridge is op hierdie rekenaar onderbreek',
     ipStatusRelayStopped: 'Onbereikbaar · Lanbridge loop nie nou nie',
     ipStatusNotShared: 'Onbereikbaar · nie deur Lanbridge aangestuur nie',
     watchOnMonitor: 'Kyk na Wi-Fi-kameras op die Monitor-bladsy',
@@ -426,7 +426,7 @@ export default {
     title: 'Donker skerm',
     turnOn: 'Maak die skerm donker',
     hintWake:
-      'Die kamera hou aan video stuur terwyl die skerm donker is. Beweeg die muis of druk ’n sleutel om die skerm weer aan te skakel.',
+      'Die kamera hou aan video stuur terwyl die skerm donker is. Beweeg die muis of druk ’n toets om die skerm weer aan te skakel.',
     hintLid: 'Hou die skootrekenaar oop: as jy die deksel toemaak, skakel die kamera af.',
     hintTap: 'Die kamera hou aan video stuur terwyl die skerm donker is. Tik op die skerm om dit weer aan te skakel.',
     autoSetting: 'Donker skerm in ’n donker kamer',

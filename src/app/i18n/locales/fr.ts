@@ -111,11 +111,11 @@ export default {
     title: 'Relais vidéo',
     usage: '{used} sur {limit} utilisées ce mois-ci',
     unlimited: 'Aucune limite de temps mensuelle avec Premium',
-    resets: 'Réinitialisation le {date}',
+    resets: 'Réinitialisation : {date}',
     about:
       "Avec Skyhop, nos serveurs transmettent la vidéo lorsqu'un réseau bloque la connexion directe. Il n'est utilisé que dans ce cas. La formule gratuite comprend {limit} par mois. Premium n'a pas de limite mensuelle.",
     exhaustedText:
-      "Ce réseau bloque les connexions directes, et vous avez utilisé les {limit} de Skyhop de ce mois-ci. Réinitialisation le {date}. Essayez un autre réseau Wi-Fi ou passez à Premium, qui n'a pas de limite mensuelle.",
+      "Ce réseau bloque les connexions directes, et vous avez utilisé les {limit} de Skyhop de ce mois-ci. Réinitialisation : {date}. Essayez un autre réseau Wi-Fi ou passez à Premium, qui n'a pas de limite mensuelle.",
     hours: '{hours} h',
     hoursMinutes: '{hours} h {minutes} min',
     minutes: '{minutes} min',
@@ -280,7 +280,7 @@ export default {
     babyCamMic: 'Caméra et micro de bébé',
     startingCamera: 'Démarrage de la caméra…',
     deleteCameraTitle: 'Supprimer la caméra ?',
-    deleteCameraConfirm: '{name} sera supprimée.',
+    deleteCameraConfirm: 'La caméra {name} sera supprimée.',
     cameraConnected: 'Caméra connectée',
     cameraDisconnected: 'Caméra déconnectée',
     selectCameraPrompt: 'Choisissez une caméra à démarrer',
@@ -322,9 +322,9 @@ export default {
     shareNetworkText:
       "Les membres de la famille peuvent regarder cette caméra via Lanbridge tant que Lanbridge est en cours d'exécution sur cet ordinateur. Sinon, ils ne peuvent la regarder que lorsque leur téléphone est sur le même réseau Wi-Fi que la caméra.",
     save: 'Enregistrer la caméra',
-    added: '{name} a été ajoutée. Regardez-la sur la page Moniteur.',
+    added: 'La caméra {name} a été ajoutée. Regardez-la sur la page Moniteur.',
     loginNotKept:
-      "{name} a été ajoutée, mais son nom d'utilisateur et son mot de passe n'ont pas été enregistrés sur cet ordinateur. Ouvrez Partage des caméras, activez Lanbridge et saisissez-les sur cette page.",
+      "La caméra {name} a été ajoutée, mais son nom d'utilisateur et son mot de passe n'ont pas été enregistrés sur cet ordinateur. Ouvrez Partage des caméras, activez Lanbridge et saisissez-les sur cette page.",
     relayNeeded:
       "Pour trouver et tester des caméras Wi-Fi, Radadaz Ozoraro a besoin que Lanbridge soit en cours d'exécution. Installez ou démarrez Lanbridge dans Partage des caméras.",
     openCameraSharing: 'Ouvrir Partage des caméras',
@@ -335,7 +335,7 @@ export default {
     loginNotSaved:
       "Le nom d'utilisateur et le mot de passe n'ont pas été enregistrés. Activez d'abord Lanbridge dans Partage des caméras.",
     removeTitle: 'Supprimer la caméra Wi-Fi',
-    removeConfirm: 'Supprimer {name} ? Elle sera aussi supprimée pour tous les membres de la famille.',
+    removeConfirm: 'Supprimer la caméra {name} ? Elle sera aussi supprimée pour tous les membres de la famille.',
     errors: {
       address: 'Saisissez une adresse et un port valides.',
       notLocal:

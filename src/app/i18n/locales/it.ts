@@ -279,7 +279,7 @@ export default {
     babyCamMic: 'Videocamera e microfono del bambino',
     startingCamera: 'Avvio della videocamera…',
     deleteCameraTitle: 'Eliminare la videocamera?',
-    deleteCameraConfirm: '{name} verrà eliminata.',
+    deleteCameraConfirm: 'La videocamera {name} verrà eliminata.',
     cameraConnected: 'Videocamera connessa',
     cameraDisconnected: 'Videocamera disconnessa',
     selectCameraPrompt: 'Scegli una videocamera da avviare',
@@ -321,9 +321,9 @@ export default {
     shareNetworkText:
       'I familiari possono guardare questa videocamera tramite Lanbridge finché Lanbridge è in esecuzione su questo computer. Altrimenti possono guardarla solo quando il loro telefono è sulla stessa rete Wi-Fi della videocamera.',
     save: 'Salva videocamera',
-    added: '{name} è stata aggiunta. Guardala nella pagina Monitor.',
+    added: 'La videocamera {name} è stata aggiunta. Guardala nella pagina Monitor.',
     loginNotKept:
-      '{name} è stata aggiunta, ma il nome utente e la password non sono stati salvati su questo computer. Apri Condivisione videocamere, attiva Lanbridge e inseriscili lì.',
+      'La videocamera {name} è stata aggiunta, ma il nome utente e la password non sono stati salvati su questo computer. Apri Condivisione videocamere, attiva Lanbridge e inseriscili lì.',
     relayNeeded:
       'Per trovare e provare le videocamere Wi-Fi, Radadaz Ozoraro ha bisogno che Lanbridge sia in esecuzione. Installa o avvia Lanbridge in Condivisione videocamere.',
     openCameraSharing: 'Apri Condivisione videocamere',
@@ -334,7 +334,7 @@ export default {
     loginNotSaved:
       'Il nome utente e la password non sono stati salvati. Prima attiva Lanbridge in Condivisione videocamere.',
     removeTitle: 'Elimina videocamera Wi-Fi',
-    removeConfirm: 'Eliminare {name}? Verrà eliminata anche per tutti i familiari.',
+    removeConfirm: 'Eliminare la videocamera {name}? Verrà eliminata anche per tutti i familiari.',
     errors: {
       address: 'Inserisci un indirizzo e una porta validi.',
       notLocal:

@@ -109,11 +109,11 @@ export default {
     title: 'Retransmissão de vídeo',
     usage: '{used} de {limit} usados este mês',
     unlimited: 'Sem limite de tempo mensal com o Premium',
-    resets: 'Renova em {date}',
+    resets: 'Renovação: {date}',
     about:
       'Com o Skyhop, nossos servidores transmitem o vídeo quando uma rede bloqueia a conexão direta. Ele só é usado nesse caso. O plano gratuito inclui {limit} por mês. O Premium não tem limite mensal.',
     exhaustedText:
-      'Esta rede bloqueia conexões diretas, e você já usou todo o tempo de Skyhop deste mês ({limit}). Renova em {date}. Tente outra rede Wi-Fi ou mude para o Premium, que não tem limite mensal.',
+      'Esta rede bloqueia conexões diretas, e você já usou todo o tempo de Skyhop deste mês ({limit}). Renovação: {date}. Tente outra rede Wi-Fi ou mude para o Premium, que não tem limite mensal.',
     hours: '{hours} h',
     hoursMinutes: '{hours} h {minutes} min',
     minutes: '{minutes} min',
@@ -276,7 +276,7 @@ export default {
     babyCamMic: 'Câmera e microfone do bebê',
     startingCamera: 'Iniciando câmera…',
     deleteCameraTitle: 'Excluir câmera?',
-    deleteCameraConfirm: '{name} será excluída.',
+    deleteCameraConfirm: 'A câmera {name} será excluída.',
     cameraConnected: 'Câmera conectada',
     cameraDisconnected: 'Câmera desconectada',
     selectCameraPrompt: 'Escolha uma câmera para iniciar',
@@ -317,9 +317,9 @@ export default {
     shareNetworkText:
       'Os familiares podem ver esta câmera pelo Lanbridge enquanto ele está em execução neste computador. Caso contrário, só podem vê-la quando o celular deles está no mesmo Wi-Fi que a câmera.',
     save: 'Salvar câmera',
-    added: '{name} foi adicionada. Veja-a na página Monitor.',
+    added: 'A câmera {name} foi adicionada. Veja-a na página Monitor.',
     loginNotKept:
-      '{name} foi adicionada, mas o usuário e a senha dela não foram salvos neste computador. Abra Compartilhamento de câmeras, ative o Lanbridge e insira-os lá.',
+      'A câmera {name} foi adicionada, mas o usuário e a senha dela não foram salvos neste computador. Abra Compartilhamento de câmeras, ative o Lanbridge e insira-os lá.',
     relayNeeded:
       'Para encontrar e testar câmeras Wi-Fi, o Radadaz Ozoraro precisa do Lanbridge em execução. Instale ou inicie o Lanbridge em Compartilhamento de câmeras.',
     openCameraSharing: 'Abrir Compartilhamento de câmeras',
@@ -329,7 +329,7 @@ export default {
     loginSaved: 'Usuário e senha salvos neste computador.',
     loginNotSaved: 'O usuário e a senha não foram salvos. Primeiro, ative o Lanbridge em Compartilhamento de câmeras.',
     removeTitle: 'Excluir câmera Wi-Fi',
-    removeConfirm: 'Excluir {name}? Ela também será excluída para todos os familiares.',
+    removeConfirm: 'Excluir a câmera {name}? Ela também será excluída para todos os familiares.',
     errors: {
       address: 'Insira um endereço e uma porta válidos.',
       notLocal: 'Esta câmera não está na rede deste computador. Primeiro, conecte este computador à rede da câmera.',

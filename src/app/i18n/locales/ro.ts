@@ -138,7 +138,7 @@ export default {
   desktop: {
     cameraSharing: 'Partajarea camerelor',
     diagnostics: 'Diagnosticare',
-    showSidebar: 'Afișează meniul',
+    showSidebar: 'Afișați meniul',
   },
   desktopLogs: {
     title: 'Jurnale',
@@ -280,7 +280,7 @@ export default {
     babyCamMic: 'Camera și microfonul bebelușului',
     startingCamera: 'Se pornește camera…',
     deleteCameraTitle: 'Ștergeți camera?',
-    deleteCameraConfirm: '{name} va fi ștearsă.',
+    deleteCameraConfirm: 'Camera {name} va fi ștearsă.',
     cameraConnected: 'Cameră conectată',
     cameraDisconnected: 'Cameră deconectată',
     selectCameraPrompt: 'Alegeți o cameră de pornit',
@@ -322,9 +322,9 @@ export default {
     shareNetworkText:
       'Membrii familiei pot urmări această cameră prin Lanbridge cât timp Lanbridge rulează pe acest computer. Altfel, o pot urmări numai când telefonul lor este în aceeași rețea Wi-Fi cu camera.',
     save: 'Salvați camera',
-    added: '{name} a fost adăugată. Urmăriți-o pe pagina Monitor.',
+    added: 'Camera {name} a fost adăugată. Urmăriți-o pe pagina Monitor.',
     loginNotKept:
-      '{name} a fost adăugată, dar numele de utilizator și parola ei nu au fost salvate pe acest computer. Deschideți Partajarea camerelor, porniți Lanbridge și introduceți-le acolo.',
+      'Camera {name} a fost adăugată, dar numele de utilizator și parola ei nu au fost salvate pe acest computer. Deschideți Partajarea camerelor, porniți Lanbridge și introduceți-le acolo.',
     relayNeeded:
       'Pentru a găsi și a testa camere Wi-Fi, Radadaz Ozoraro are nevoie ca Lanbridge să ruleze. Instalați sau porniți Lanbridge în Partajarea camerelor.',
     openCameraSharing: 'Deschideți Partajarea camerelor',
@@ -335,7 +335,7 @@ export default {
     loginNotSaved:
       'Numele de utilizator și parola nu au fost salvate. Porniți mai întâi Lanbridge în Partajarea camerelor.',
     removeTitle: 'Ștergeți camera Wi-Fi',
-    removeConfirm: 'Ștergeți {name}? Va fi ștearsă și pentru toți membrii familiei.',
+    removeConfirm: 'Ștergeți camera {name}? Va fi ștearsă și pentru toți membrii familiei.',
     errors: {
       address: 'Introduceți o adresă și un port valide.',
       notLocal:

@@ -115,7 +115,7 @@ export default {
     signedOutText: 'Laat jou gesin na jou Wi-Fi-kameras kyk wanneer hulle van die huis af weg is.',
     startAtLogin: 'Begin by aanmelding (in die kieslysbalk)',
     openApp: 'Maak Radadaz Ozoraro oop',
-    openAppShort: 'Maak toep oop',
+    openAppShort: 'Maak app oop',
     stopService: 'Verwyder die relaisdiens',
     stopServiceShort: 'Verwyder relais',
     noCameras: 'Nog geen Wi-Fi-kamera in jou rekening nie.',

@@ -45,7 +45,7 @@ export default {
       needsLogin: 'Szükséges a kamera felhasználóneve és jelszava',
       unreachable: 'Nem érhető el erről a számítógépről',
       otherDevice: 'Másik eszköz válaszol a címén',
-      unverified: 'Nem sikerült igazolni, hogy ez a kamera',
+      unverified: 'Nem sikerült igazolni, hogy ez az a kamera',
       notPrivate: 'A címe nem az otthoni hálózatodon van',
       connecting: 'Csatlakozás…',
       sharing: 'Megosztva',

@@ -194,7 +194,7 @@ export default {
     serviceStartFailed: 'De relayservice kon niet worden gestart',
     invalid: 'Ongeldig verzoek',
     unknownCamera: 'Deze camera staat niet in de lijst',
-    logUnavailable: 'Het logboek is niet beschikbaar',
+    logUnavailable: 'Het log is niet beschikbaar',
     tapoRefused: 'De camera nam het wachtwoord niet aan',
     relayFailed: 'De relayservice kon dat niet doen',
     notRunning: 'De relayservice draait niet',

@@ -23,7 +23,7 @@ export default {
     cameraLineViewers: '{name}: {status} · {count} se uită',
   },
   appMenu: {
-    closeWindow: 'Închide fereastra',
+    closeWindow: 'Închideți fereastra',
   },
   status: {
     overall: {
