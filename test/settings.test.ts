@@ -96,13 +96,16 @@ test('plan, people and payments; all who could not be removed are back in the li
 
 test('without its plan, people and payments the page says so, and tries again', async () => {
   services.state.invite('a1', 'grandma@example.org');
-  services.fail('GET /user/subscription', { status: 503 });
-  services.fail('GET /account/a1/members', { status: 503 });
-  services.fail('GET /user/payment-history', { status: 503 });
+  const calls = ['GET /user/subscription', 'GET /account/a1/members', 'GET /user/payment-history'];
+  const nobody = app.main.getByText('No one has access to your cameras yet');
+  for (const call of calls) services.fail(call, { held: true });
   await app.signIn();
   await app.main.locator('.desktop-sidebar-settings').click();
+  await row('account-plan-loading').getByText('Loading…').waitFor();
+  expect(await nobody.count()).toBe(0);
+  for (const call of calls) services.fail(call, { status: 503 });
   await row('account-plan-retry').waitFor();
-  expect(await app.main.getByText('No one has access to your cameras yet').count()).toBe(0);
+  expect(await nobody.count()).toBe(0);
   services.fail('GET /user/subscription', null);
   await row('account-plan-retry').click();
   await row('account-plan').getByRole('button').first().click();
