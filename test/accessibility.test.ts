@@ -197,4 +197,7 @@ test('everyone can sign in', async () => {
   await app.main.keyboard.press('Enter');
   await app.main.getByTestId('sign-in-shield-actions').waitFor();
   await expectNoBarrier();
+  await app.main.setViewportSize({ width: 640, height: 553 }); // too narrow for the sidebar
+  await app.main.keyboard.press('Tab');
+  expect(await app.main.locator('#sign-in-button:focus').count()).toBe(1);
 });
