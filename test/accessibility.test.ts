@@ -172,18 +172,22 @@ test('everyone can use the tutorial', async () => {
 test.each([
   ['de', '/monitor', '.onboarding-setup-cards .button'],
   ['hy', '/settings/monitor-alerting', '.segmented .button'],
-])('everyone can read what the buttons say, enlarged and in a long language (%s)', async (language, path, selector) => {
+  ['de', '/settings/monitor-alerting', 'h3 > bdi'],
+])('everyone can read it enlarged and in a long language (%s, %s, %s)', async (language, path, selector) => {
   const { main, services } = app;
   services.reset();
   if (path === '/monitor') services.state.cameras.clear();
   await app.signIn({ app_language: language });
   const before = await main.evaluate(() => ({ width: innerWidth, height: innerHeight }));
-  await main.setViewportSize({ width: 640, height: 553 }); // the smallest window at 150 %
+  await main.setViewportSize({ width: 480, height: 415 }); // the smallest window at 200 %
   await open(path);
-  const buttons = main.locator(`.page-current ${selector}`);
-  await buttons.first().waitFor();
-  const cut = await buttons.evaluateAll((all) =>
-    all.filter((one) => one.scrollHeight > one.clientHeight).map((one) => one.textContent),
+  const texts = main.locator(`.page-current ${selector}`);
+  await texts.first().waitFor();
+  // A name that would fit on one line has as many boxes as lines.
+  const cut = await texts.evaluateAll((all) =>
+    all
+      .filter((one) => one.scrollHeight > one.clientHeight || one.getClientRects().length > 1)
+      .map((one) => one.textContent),
   );
   await main.setViewportSize(before);
   expect(cut).toEqual([]);
