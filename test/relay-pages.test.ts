@@ -386,6 +386,7 @@ test('the log opens and filters at once, grows, and costs nothing out of sight',
   await openPage('diagnostics');
   await main.locator('#desktop-view-logs a').click();
   await text('The log is not available').waitFor();
+  expect(await text('No log lines match.').count()).toBe(0);
   await writeFile(file, Array.from({ length: 4_000 }, (_, index) => line(index)).join(''));
   await goBack();
   const start = Date.now();
