@@ -306,6 +306,28 @@ test('a failure stays to be read until the next news', async () => {
   expect(await page.locator('.error').count()).toBe(0);
 });
 
+test('screen readers are told what has changed since the last look, and nothing else', async () => {
+  const watchedBy = (viewers: number): RelayStatus => ({
+    ...sharing,
+    cameras: [{ id: 'c1', name: 'Nursery', state: 'sharing', viewers }],
+  });
+  const hide = (hidden: boolean) =>
+    page.evaluate((value) => Object.defineProperty(document, 'hidden', { value, configurable: true }), hidden);
+  const news = () => page.locator('#news > p').allTextContents();
+  await open(watchedBy(2));
+  expect(await page.locator('[aria-live]').getAttribute('id')).toBe('news');
+  expect(await news()).toEqual([]);
+  await push(watchedBy(1));
+  await expect.poll(news).toEqual(['Nursery\nShared · 1 watching']);
+  await hide(true);
+  await push({ ...watchedBy(3), state: 'paused', paused: true });
+  await expect.poll(() => page.textContent('#title')).toBe('Sharing paused');
+  expect(await news()).toEqual(['Nursery\nShared · 1 watching']);
+  await hide(false);
+  await page.evaluate(() => host.show());
+  await expect.poll(news).toEqual(['Sharing paused', 'Nursery\nShared · 3 watching']);
+});
+
 test('the window gets the height of the content, once for each height', async () => {
   await open(sharing);
   const [height = 0] = await page.evaluate(() => host.heights.splice(0));

@@ -197,6 +197,14 @@ function shortened(long: HTMLButtonElement, text: string): Node {
   return long;
 }
 
+/** What it tells of the relay service and the cameras, line by line. */
+export const statementsOf = (root: ParentNode): string[] =>
+  Array.from(
+    root.querySelectorAll<HTMLElement>('#title, [data-camera] .text, .warning, .note'),
+    // biome-ignore lint/performance/useDomNodeTextContent: it keeps a camera's name and its state apart
+    (line) => line.innerText,
+  );
+
 export function shortenOverflowingButtons(root: ParentNode): void {
   for (const long of root.querySelectorAll<HTMLButtonElement>('button[data-short]')) {
     if (long.clientWidth === 0 || long.scrollWidth <= long.clientWidth) continue;

@@ -10,15 +10,18 @@ import {
   type PopoverState,
   popoverContent,
   shortenOverflowingButtons,
+  statementsOf,
 } from './popover-content';
 
-function startPopover(root: HTMLElement, bridge: DesktopBridge): void {
+function startPopover(root: HTMLElement, news: HTMLElement, bridge: DesktopBridge): void {
   const translator = createTranslator({ loadDictionary });
   const state: PopoverState = {
     status: null,
     info: { platform: 'darwin', serviceInstalled: true, openAtLogin: false },
   };
   let fittedHeight = 0;
+  /** What the last look has shown. */
+  let seen: string[] | undefined;
 
   function draw(failures: Node[] = []): void {
     const focused = document.activeElement?.id;
@@ -26,6 +29,16 @@ function startPopover(root: HTMLElement, bridge: DesktopBridge): void {
     if (focused) document.getElementById(focused)?.focus();
     shortenOverflowingButtons(root);
     fitWindow();
+    if (!document.hidden) tellNews();
+  }
+
+  /** Has screen readers say what is new since the last look, and keeps it for them while it is true. */
+  function tellNews(): void {
+    const lines = statementsOf(root);
+    const before = seen ?? lines;
+    seen = lines;
+    for (const told of [...news.children]) if (!lines.includes(told.textContent)) told.remove();
+    news.append(...lines.filter((line) => !before.includes(line)).map((line) => element('p', {}, line)));
   }
 
   /** Gives the window the height of its content. */
@@ -57,7 +70,7 @@ function startPopover(root: HTMLElement, bridge: DesktopBridge): void {
       await readInfo();
     } catch (error) {
       const text = (error as Partial<Error> | undefined)?.message || translator.t('common.didNotWork');
-      const failure = element('p', { className: 'error' }, text);
+      const failure = element('p', { className: 'error', role: 'alert' }, text);
       // Drawn anew, or a switch would go on to show what has failed.
       draw([...root.querySelectorAll('.error'), failure]);
       failure.scrollIntoView({ block: 'nearest' }); // with many cameras the window scrolls
@@ -96,4 +109,5 @@ function startPopover(root: HTMLElement, bridge: DesktopBridge): void {
 }
 
 const root = document.querySelector<HTMLElement>('#popover');
-if (root && globalThis.dormeloDesktop) startPopover(root, globalThis.dormeloDesktop);
+const news = document.querySelector<HTMLElement>('#news');
+if (root && news && globalThis.dormeloDesktop) startPopover(root, news, globalThis.dormeloDesktop);
