@@ -80,6 +80,21 @@ test('what the keyboard comes to does not stay below the bar', async () => {
   expect(top).toBeGreaterThanOrEqual(bar?.height ?? Number.NaN);
 });
 
+test('in a small window the round button in the corner does not cover what the keyboard comes to', async () => {
+  await restart();
+  await openPage('settings');
+  const before = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }));
+  await page.setViewportSize({ width: 640, height: 553 });
+  const options = page.getByRole('button', { name: 'Options for Ben Example' });
+  await options.focus();
+  const isOnTop = await options.evaluate((button) => {
+    const { left, top, width, height } = button.getBoundingClientRect();
+    return button.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+  });
+  await page.setViewportSize(before);
+  expect(isOnTop).toBe(true);
+});
+
 test.each([
   ['/settings/monitor-alerting', 'Pause alerts for 30 min', 'Turn alerts back on'],
   ['/profile', 'Edit', 'First name'],
