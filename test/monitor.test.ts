@@ -202,7 +202,8 @@ test('a short loss passes without a word, and takes the open sheet away', async 
   const sheet = page.locator('.sleep-sounds-sheet.modal-in');
   await sheet.waitFor();
   await nursery.drop();
-  await parent.tile('Nursery').locator('.tile-splash').waitFor();
+  const notice = parent.tile('Nursery').locator('.tile-splash');
+  await notice.filter({ hasText: /^Nursery / }).waitFor(); // for who only hears it
   await sheet.waitFor({ state: 'detached' });
   await parent.expectPicture('Nursery');
   world.services.dropSockets({ mode: 'parent' });

@@ -407,7 +407,7 @@ test('the log opens and filters at once, grows, and costs nothing out of sight',
     );
   expect(await main.evaluate(write)).toBe('granted');
   await button('Copy').click();
-  await main.getByText('Copied', { exact: true }).waitFor();
+  await main.getByRole('status').getByText('Copied', { exact: true }).waitFor();
   await main.getByLabel('Search').focus();
   await main.keyboard.press('ControlOrMeta+A');
   await main.keyboard.press('ControlOrMeta+V');
