@@ -317,8 +317,10 @@ test('screen readers are told what has changed since the last look, and nothing 
   await open(watchedBy(2));
   expect(await page.locator('[aria-live]').getAttribute('id')).toBe('news');
   expect(await news()).toEqual([]);
+  const menu = await page.waitForSelector('#pause-for');
   await push(watchedBy(1));
   await expect.poll(news).toEqual(['Nursery\nShared · 1 watching']);
+  expect(await menu.evaluate((element) => element.isConnected)).toBe(true); // another one would be read out
   await hide(true);
   await push({ ...watchedBy(3), state: 'paused', paused: true });
   await expect.poll(() => page.textContent('#title')).toBe('Sharing paused');

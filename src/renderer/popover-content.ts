@@ -32,10 +32,10 @@ const PAUSE_OPTIONS = [
   { hours: 0, text: 'popover.pauseUntilResume' },
 ];
 
-export function popoverContent({ status, info }: PopoverState, { t, locale }: Translator, act: Act): Node[] {
+export function popoverContent({ status, info }: PopoverState, { t, locale }: Translator, act: Act): Element[] {
   const view = relayView(status, { os: info.platform, serviceInstalled: info.serviceInstalled, t });
 
-  function body(): Node[] {
+  function body(): Element[] {
     if (!view.running) {
       const install = button('install', t('common.installService'), () => act('install'), 'primary');
       return [note(t('popover.noService')), ...(view.canInstall ? [install] : [])];
@@ -47,7 +47,10 @@ export function popoverContent({ status, info }: PopoverState, { t, locale }: Tr
     return signedIn(view, status);
   }
 
-  function signedIn({ cameras, warnings, sleep, paused }: RunningRelayView, { state, keepAwake }: RelayStatus): Node[] {
+  function signedIn(
+    { cameras, warnings, sleep, paused }: RunningRelayView,
+    { state, keepAwake }: RelayStatus,
+  ): Element[] {
     const needsPremium = [state, ...cameras.map((camera) => camera.state)].includes('premium-required');
     return [
       ...(needsPremium ? [note(premiumHelp(t), 'premium')] : []),
@@ -175,7 +178,7 @@ function dot(color: StatusColor): Node {
   return made;
 }
 
-const note = (text: string, id = ''): Node => element('p', { id, className: 'note' }, text);
+const note = (text: string, id = ''): Element => element('p', { id, className: 'note' }, text);
 
 const warningRow = ({ title, howTo }: { title: string; howTo: string | null }): Node =>
   element('div', { className: 'warning' }, element('strong', {}, `⚠ ${title}`), howTo && element('small', {}, howTo));

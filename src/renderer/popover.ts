@@ -3,7 +3,7 @@ import { follow } from '../shared/follow';
 import { createTranslator } from '../shared/i18n';
 import { loadDictionary } from '../shared/i18n/load-dictionary';
 import { readRelayStatus } from '../shared/read-relay-status';
-import { element } from './element';
+import { element, renewChildren } from './element';
 import {
   type Act,
   type Actions,
@@ -23,9 +23,9 @@ function startPopover(root: HTMLElement, news: HTMLElement, bridge: DesktopBridg
   /** What the last look has shown. */
   let seen: string[] | undefined;
 
-  function draw(failures: Node[] = []): void {
+  function draw(failures: Element[] = []): void {
     const focused = document.activeElement?.id;
-    root.replaceChildren(...popoverContent(state, translator, act), ...failures);
+    renewChildren(root, [...popoverContent(state, translator, act), ...failures]);
     if (focused) document.getElementById(focused)?.focus();
     shortenOverflowingButtons(root);
     fitWindow();
