@@ -286,6 +286,31 @@ test('viewers go on without the socket, and for 30 s after its return', async ()
   expect(peers.at(-1)?.destroyed).toBe(false);
 });
 
+test('who renews his socket sees on until he has a new connection, however long there are no credentials for it', async () => {
+  await start();
+  const [renewed, gone] = [await watch('v1'), await watch('v2')];
+  credentials = () => Promise.reject(new Error('HTTP 500'));
+  for (const viewer of ['v1', 'v2']) socket.receive('left', { socket: viewer });
+  await join('v1 anew');
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect([renewed.destroyed, gone.destroyed, peers.length]).toEqual([false, false, 2]);
+  log = [];
+  credentials = async () => ({});
+  await vi.advanceTimersByTimeAsync(15_000);
+  peers[2]?.connect();
+  renewed.close();
+  expect(gone.destroyed).toBe(false);
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(gone.destroyed).toBe(true); // he could have been the one who waited
+  expect(log.filter((act) => act.startsWith('session'))).toEqual(['session peer_left', 'session peer_left']);
+
+  credentials = () => Promise.reject(new Error('HTTP 500'));
+  await join('v3');
+  void run.stopStream();
+  await vi.advanceTimersByTimeAsync(80);
+  expect(vi.getTimerCount()).toBe(0);
+});
+
 test('the other side of the device: the old capture ends, and a video that is off stays off', async () => {
   await start();
   const peer = await watch('v1');
