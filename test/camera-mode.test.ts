@@ -195,9 +195,11 @@ test('a parent and a phone see, hear and talk, also after a lost socket, until t
     new MutationObserver(look).observe(document.body, { childList: true, subtree: true });
     return seen;
   });
-  world.services.dropSockets({ camera: NURSERY, mode: 'baby' });
-  expect(await phone.until('picture')).toContain('closed');
-  await parent.expectPicture('Nursery');
+  for (const mode of ['baby', 'parent'] as const) {
+    world.services.dropSockets({ camera: NURSERY, mode });
+    expect(await phone.until('picture')).toContain('closed');
+    await parent.expectPicture('Nursery');
+  }
   expect(await splashes.evaluate((seen) => seen.size)).toBe(0);
   for (const page of [camera, parent.page]) expect(await page.locator('.dialog').count()).toBe(0);
   await expect.poll(() => countPictures(camera)).toBe(2); // the capture, and what the window shows of it now
