@@ -52,11 +52,19 @@ test('a screen woken in a dark room darkens again two seconds after the last inp
 
 test('only a covered screen can tell that the room is light again', async () => {
   autoDark.start();
-  await read(30, 30, 30, 70, 70, 70);
+  await read(30, 30, 30);
+  covered = false;
+  for (let second = 0; second < 3; second += 1) {
+    autoDark.touch();
+    await read(70);
+  }
+  await read(50);
+  expect(entered).toBe(2);
+  await read(70, 70, 70);
   covered = false;
   autoDark.touch();
   await read(50, 50, 50);
-  expect(entered).toBe(1);
+  expect(entered).toBe(2);
 });
 
 test('reads nothing once it is stopped', async () => {
