@@ -31,7 +31,7 @@ export class AutoDark {
   #lastInput = 0;
 
   constructor(options: AutoDarkOptions) {
-    this.#options = { isCovered: () => false, timers: systemTimers, now: () => Date.now(), ...options };
+    this.#options = { isCovered: () => false, timers: systemTimers, now: () => performance.now(), ...options };
   }
 
   get running(): boolean {

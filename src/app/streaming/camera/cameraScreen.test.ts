@@ -103,6 +103,16 @@ test.each([
   expect(screen.state.covered).toBe(true);
 });
 
+test('goes dark and wakes also after the clock was set back', async () => {
+  vi.setSystemTime(Date.now() - 3_600_000);
+  await pass(3);
+  expect(screen.state.covered).toBe(true);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  await pass(2);
+  press();
+  expect(screen.state.covered).toBe(false);
+});
+
 test('a light shows also where the window was minimized', () => {
   page.isMinimized = true;
   screen.setLight({ on: true, color: 'red', seconds: 60 });

@@ -53,7 +53,7 @@ export class DarkScreen {
     display,
     onChange,
     timers = systemTimers,
-    now = () => Date.now(),
+    now = () => performance.now(),
   }: {
     display: Display;
     onChange: (state: ScreenState) => void;
@@ -117,7 +117,7 @@ export class DarkScreen {
       return;
     }
     this.#cancelLight();
-    this.#light = { color: request.color, endsAt: this.#now() + request.seconds * 1_000 };
+    this.#light = { color: request.color, endsAt: Date.now() + request.seconds * 1_000 };
     this.#lightTimer = this.#timers.setTimeout(() => this.endLight(), request.seconds * 1_000);
     this.#cancelHint();
     this.#sequence += 1;
