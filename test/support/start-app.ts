@@ -15,8 +15,10 @@ declare module 'vitest' {
 }
 
 const SHELL = resolve(process.env.DM_DIST || 'dist', 'shell/register.js');
-/** Longest wait for the start, for a page and for the end, in milliseconds. */
+/** Longest wait for a page and for the end, in milliseconds. */
 const PATIENCE = 15_000;
+/** The same for the start, which takes a busy computer longest. */
+const START_PATIENCE = 45_000;
 
 export interface StartOptions {
   /** The main module; the app's own, built one when not given. */
@@ -75,7 +77,7 @@ export async function startApp({ main = 'dist/main/index.js', env = {}, args = [
   let browser: Browser;
   try {
     browser = await Promise.race([
-      vi.waitFor(connect, PATIENCE),
+      vi.waitFor(connect, START_PATIENCE),
       ended.then((code) => Promise.reject(new Error(`The app has ended with ${code}.`))),
     ]);
   } catch (error) {
