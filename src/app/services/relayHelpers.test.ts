@@ -28,5 +28,6 @@ test('a camera is on the local relay when its status lists it', async () => {
   expect(await isCameraOnLocalRelay('crib', relay('set'))).toBe(true);
   expect(await isCameraOnLocalRelay('cri', relay('set'))).toBe(false);
   expect(await isCameraOnLocalRelay('crib', relay(new Error('away')))).toBe(false);
+  expect(await isCameraOnLocalRelay('crib', { relay: {} } as DesktopBridge)).toBe(false);
   expect(await isCameraOnLocalRelay('crib')).toBe(false);
 });

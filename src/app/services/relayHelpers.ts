@@ -14,10 +14,13 @@ export async function callRelay<Name extends RelayMethod>(
   return (await relay.call(method, params)) as RelayResult<Name>;
 }
 
-/** The cameras that this computer's relay service knows; none while it doesn't run. */
+/** The cameras that this computer's relay service knows; none while it doesn't run, or the bridge can't ask it. */
 export async function listRelayCameras(bridge: Bridge = getDesktopBridge()): Promise<RelayCameraStatus[]> {
-  const status = await bridge?.relay.status().catch(() => null);
-  return status?.cameras ?? [];
+  try {
+    return (await bridge?.relay.status())?.cameras ?? [];
+  } catch {
+    return [];
+  }
 }
 
 const findRelayCamera = async (cameraId: string, bridge: Bridge): Promise<RelayCameraStatus | undefined> =>
