@@ -6,6 +6,7 @@ import { setTimeout } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, test } from 'vitest';
+import { PUBLIC_ADDRESSES } from '../../test/support/build';
 import { WINDOW } from '../../test/support/desktop';
 import { startWorld, type World } from '../../test/support/world';
 import { measureMemory } from './processes';
@@ -92,7 +93,7 @@ test('what the first page loads', async () => {
       .map(({ pathname }) => pathname.slice(1)),
   );
   const { stdout } = await promisify(execFile)(process.execPath, ['dev/bench/libraries.mjs', ...new Set(files)], {
-    env: { ...process.env, ...world.services.env, NODE_ENV: 'production' },
+    env: { ...process.env, ...PUBLIC_ADDRESSES, NODE_ENV: 'production' }, // with others its files get other names
   });
   const sizes = Object.entries(JSON.parse(stdout) as Record<string, number>).sort(([, a], [, b]) => b - a);
   const whole = sizes.reduce((sum, [, size]) => sum + size, 0);
