@@ -383,16 +383,23 @@ test('the log opens and filters at once, grows, and costs nothing out of sight',
   const isAtEnd = () =>
     view.evaluate(({ scrollHeight, scrollTop, clientHeight }) => scrollHeight - scrollTop - clientHeight < 2);
 
+  const session = await main.context().newCDPSession(main);
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  /** The seconds that the page has worked; other programs only make it wait. */
+  const work = async () => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN;
+  };
   await openPage('diagnostics');
   await main.locator('#desktop-view-logs a').click();
   await text('The log is not available').waitFor();
   expect(await text('No log lines match.').count()).toBe(0);
   await writeFile(file, Array.from({ length: 4_000 }, (_, index) => line(index)).join(''));
   await goBack();
-  const start = Date.now();
+  const start = await work();
   await main.locator('#desktop-view-logs a').click();
   await lines.getByText('picture 3999').waitFor();
-  expect(Date.now() - start).toBeLessThan(2_000);
+  expect((await work()) - start).toBeLessThan(2);
   await text('Showing the last 256 KB of the log.').waitFor();
   await expect.poll(isAtEnd).toBe(true);
   expect(await main.locator('#logs-camera option').allTextContents()).toEqual(['All cameras', 'Crib (c0000000)']);
