@@ -1,15 +1,16 @@
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { CRIB, NURSERY, quietSwitches } from '../dev/services';
 import type { SimulatedCamera } from '../dev/services/simulated-camera';
 import { type AppWindow, startAppWindow } from './support/app-window';
 import { findBarriers } from './support/axe';
+import { keepStarted } from './support/keep-started';
 import { endCamera, FAKE_DEVICES, type Parent, parentAt } from './support/parent';
 
 let app: AppWindow;
 let parent: Parent;
 let nursery: SimulatedCamera;
 
-beforeAll(async () => {
+async function start(): Promise<void> {
   app = await startAppWindow({}, { args: FAKE_DEVICES });
   app.services.setRelayOnline(CRIB, true);
   [nursery] = await Promise.all([
@@ -18,8 +19,8 @@ beforeAll(async () => {
     app.signIn(),
   ]);
   parent = parentAt(app.main);
-});
-afterAll(() => app?.end());
+}
+keepStarted(start, () => app?.end());
 
 const [PAST, FUTURE] = [-1, 1].map((hours) => new Date(Date.now() + hours * 3_600_000).toISOString()) as [
   string,
@@ -105,10 +106,17 @@ test.each(COVERS)('everyone can use what opens over %s with %j', async (path, bu
   await expectNoBarrier();
 });
 
-test('everyone can use the watched cameras', async () => {
-  await app.restart();
-  await parent.watch('Nursery', 'Crib');
+/** Also when the test before has left nothing watched, as a failed one does. */
+async function watchBoth(): Promise<void> {
+  if (!(await parent.tile('Crib').count())) {
+    await open('/monitor');
+    await parent.watch('Nursery', 'Crib');
+  }
   await Promise.all([parent.expectPicture('Nursery'), parent.expectPicture('Crib')]);
+}
+
+test('everyone can use the watched cameras', async () => {
+  await watchBoth();
   await expectNoBarrier();
 });
 
@@ -117,12 +125,14 @@ test.each(SHEETS)('everyone can use what comes over %s with "%s"', async (camera
     await app.main.keyboard.press('Escape');
     await app.main.locator('.modal-in, .custom-fullscreen').waitFor({ state: 'detached' });
   });
+  await watchBoth();
   await parent.tile(camera).getByRole('button', { name, exact: true }).click();
   await app.main.locator(sheet).waitFor();
   await expectNoBarrier();
 });
 
 test('everyone can add a camera to those, and hears what became of one that has stopped', async () => {
+  await watchBoth();
   await button('Add a camera').click();
   await app.main.locator('.add-camera-sheet.modal-in').waitFor();
   await expectNoBarrier();

@@ -5,9 +5,10 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest';
+import { describe, expect, onTestFinished, test } from 'vitest';
 import { LABEL, LEGACY_LABEL } from '../src/main/service-control/definitions';
-import { desktopOf, POPOVER, WINDOW } from './support/desktop';
+import { desktopOf, WINDOW } from './support/desktop';
+import { keepStarted } from './support/keep-started';
 import type { RunningApp, StartOptions } from './support/start-app';
 import { startWorld, type World } from './support/world';
 
@@ -16,13 +17,13 @@ let app: RunningApp;
 let desktop: ReturnType<typeof desktopOf>;
 let main: Page;
 
-beforeAll(async () => {
+async function start(): Promise<void> {
   world = await startWorld();
   app = await world.startComputer();
   desktop = desktopOf(app);
   main = await app.page(WINDOW);
-});
-afterAll(() => world?.close());
+}
+keepStarted(start, () => world?.close());
 
 /** Another computer, for one test. */
 async function startOther(options: StartOptions = {}): Promise<RunningApp> {
@@ -141,7 +142,7 @@ describe('an outsider is refused', () => {
     page.evaluate(`dormeloDesktop.${request}.then(() => 'done', (error) => error.message)`);
 
   test('the pages on channels that are not theirs, and relay methods for the main process alone', async () => {
-    const popover = await app.page(POPOVER);
+    const popover = await desktop.openPopover();
     for (const request of ["setLanguage('es')", 'windowReady()', 'sessionsEnded()', 'display.sleep()']) {
       expect(await ask(popover, request)).toBe('Not allowed');
     }

@@ -1,21 +1,22 @@
 // A parent's evening without a mouse.
 import type { Locator, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { CRIB, NURSERY } from '../dev/services';
 import en from '../src/app/i18n/locales/en';
 import he from '../src/app/i18n/locales/he';
 import { type AppWindow, SIGN_IN_PAGE, startAppWindow } from './support/app-window';
+import { keepStarted } from './support/keep-started';
 import { endCamera, FAKE_DEVICES, PATIENT, parentAt } from './support/parent';
 
 vi.setConfig({ testTimeout: 60_000 });
 
 let app: AppWindow;
-beforeAll(async () => {
+async function start(): Promise<void> {
   app = await startAppWindow({}, { args: FAKE_DEVICES });
   app.services.setRelayOnline(CRIB, true);
   await app.services.startCamera({ camera: CRIB });
-});
-afterAll(() => app?.end());
+}
+keepStarted(start, () => app?.end());
 
 const hasFocus = (target: Locator) => target.evaluate((element) => element === document.activeElement);
 

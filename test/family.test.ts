@@ -2,10 +2,11 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { CRIB, NURSERY } from '../dev/services';
 import { SIGN_IN_PAGE } from './support/app-window';
 import { WINDOW } from './support/desktop';
+import { keepStarted } from './support/keep-started';
 import { FAKE_DEVICES, type Parent, parentAt } from './support/parent';
 import type { RunningApp } from './support/start-app';
 import { startWorld, type World } from './support/world';
@@ -13,11 +14,18 @@ import { startWorld, type World } from './support/world';
 let world: World;
 let nora: Member;
 let omar: Member;
-beforeAll(async () => {
+async function start(): Promise<void> {
   world = await startWorld();
   [nora, omar] = await Promise.all([memberAt('Nora', 'nora@example.org'), memberAt('Omar', 'omar@example.org')]);
-});
-afterAll(() => world?.close());
+  await Promise.all([nora.register(), omar.register()]);
+  await Promise.all([nora.signIn(), omar.signIn()]);
+  await nora.openPage('cameras');
+  await nora.current('cameras').getByText('Set up a phone camera').click();
+  await nora.page.locator('.new-camera-form input').fill('Attic');
+  await nora.button('Submit').click();
+  await nora.current('cameras').getByText('Attic', { exact: true }).waitFor();
+}
+keepStarted(start, () => world?.close());
 
 type Member = Awaited<ReturnType<typeof memberAt>>;
 
@@ -90,14 +98,8 @@ function invitationFor(email: string): string {
   return String(mail?.body).replace(/^.*(?=\/invite\/)/, '#!');
 }
 
-test('two people register, and one watches the camera of the other until that ends', async () => {
-  await Promise.all([nora.register(), omar.register()]);
-  await Promise.all([nora.signIn(), omar.signIn()]);
-
+test('of two people who have registered, one watches the camera of the other until that ends', async () => {
   await nora.openPage('cameras');
-  await nora.current('cameras').getByText('Set up a phone camera').click();
-  await nora.page.locator('.new-camera-form input').fill('Attic');
-  await nora.button('Submit').click();
   await nora.current('cameras').getByText('Attic', { exact: true }).click();
   await nora.button('Start camera').click();
   await nora.page.locator('.dark-screen-button').waitFor();

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { CRIB, NURSERY, type Services } from '../dev/services';
+import { keepStarted } from './support/keep-started';
 import type { RunningApp } from './support/start-app';
 import { startWorld, type World } from './support/world';
 
@@ -9,13 +10,13 @@ let services: Services;
 let computer: RunningApp;
 let page: Page;
 
-beforeAll(async () => {
+async function start(): Promise<void> {
   world = await startWorld({ switches: { signIn: 'at once' } });
   services = world.services;
   computer = await world.startComputer();
   page = await computer.page(/#!\/monitor/);
-});
-afterAll(() => world?.close());
+}
+keepStarted(start, () => world?.close());
 
 async function restart(language = 'en'): Promise<void> {
   await page.evaluate((code) => {
@@ -155,6 +156,7 @@ test('cameras that could not be loaded are not shown as missing', async () => {
   services.fail('GET /user/cameras', { status: 503 });
   services.set({ refuseSockets: 'busy' }); // else the window tries again by itself when its socket connects
   await restart();
+  await openPage('cameras');
   const retry = page.locator('.page-current').getByRole('button', { name: 'Try again' });
   await retry.waitFor();
   services.fail('GET /user/cameras', null);

@@ -1,17 +1,18 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Services } from '../dev/services';
 import { type AppWindow, startAppWindow } from './support/app-window';
+import { keepStarted } from './support/keep-started';
 
 const ACCEPT = 'POST /legal/accept';
 const TEXT = 'GET /legal/documents/*';
 
 let app: AppWindow;
 let services: Services;
-beforeAll(async () => {
+async function start(): Promise<void> {
   app = await startAppWindow();
   services = app.services;
-});
-afterAll(() => app?.end());
+}
+keepStarted(start, () => app?.end());
 afterEach(() => expect(app.faults.splice(0)).toEqual([]));
 beforeEach(() => services.reset());
 

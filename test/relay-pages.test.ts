@@ -2,7 +2,7 @@ import { appendFile, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Locator } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { ANN, BEN, CRIB, NURSERY, type Services } from '../dev/services';
 import { createTranslator } from '../src/shared/i18n';
 import { loadDictionary } from '../src/shared/i18n/load-dictionary';
@@ -10,6 +10,7 @@ import { CAMERA_STATES, RELAY_STATES } from '../src/shared/relay-status';
 import { overallText } from '../src/shared/relay-summary';
 import { type AppWindow, AUTHORIZE, startAppWindow } from './support/app-window';
 import { desktopOf, WINDOW } from './support/desktop';
+import { keepStarted } from './support/keep-started';
 import { PATIENT, parentAt } from './support/parent';
 
 let app: AppWindow;
@@ -17,13 +18,13 @@ let services: Services;
 let relay: Services['relay'];
 const seen = { onboarding_camera_start_seen: 'true', onboarding_live_tile_seen: 'true' };
 
-beforeAll(async () => {
+async function start(): Promise<void> {
   app = await startAppWindow();
   services = app.services;
   relay = services.relay;
   await app.signIn(seen);
-});
-afterAll(() => app?.end());
+}
+keepStarted(start, () => app?.end());
 beforeEach(async () => {
   services.reset();
   await restart();

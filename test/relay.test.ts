@@ -2,7 +2,7 @@ import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { ANN, CRIB } from '../dev/services';
 import { startRelayService } from '../dev/services/relay-service';
 import { createTranslator } from '../src/shared/i18n';
@@ -10,6 +10,7 @@ import { loadDictionary } from '../src/shared/i18n/load-dictionary';
 import type { RelayStatus } from '../src/shared/relay-status';
 import type { StatusColor } from '../src/shared/relay-summary';
 import { desktopOf, WINDOW } from './support/desktop';
+import { keepStarted } from './support/keep-started';
 import type { RunningApp } from './support/start-app';
 import { startWorld, type World } from './support/world';
 
@@ -24,7 +25,7 @@ const logged: string[] = [];
 
 const SIGNED_OUT: Partial<RelayStatus> = { signedIn: false, user: null, cameras: [] };
 
-beforeAll(async () => {
+async function start(): Promise<void> {
   world = await startWorld({ switches: { signIn: 'at once' } });
   relay = world.services.relay;
   relay.setStatus(SIGNED_OUT);
@@ -33,8 +34,8 @@ beforeAll(async () => {
   main = await app.page(WINDOW);
   main.on('console', (message) => logged.push(message.text()));
   popover = await desktop.openPopover();
-});
-afterAll(() => world?.close());
+}
+keepStarted(start, () => world?.close());
 
 test('one sign-in in the browser is enough for the window and the relay service, whose tokens no page sees', async () => {
   await main.waitForSelector('.page-current[data-name=monitor]');
@@ -69,6 +70,7 @@ test('one sign-in in the browser is enough for the window and the relay service,
 });
 
 test('tray and popover follow the relay service', async () => {
+  await expect.poll(desktop.color).toBe('green');
   const crib = relay.status().cameras;
   const cases: [Partial<RelayStatus>, StatusColor, string, string[]][] = [
     [{}, 'green', 'Sharing cameras (1 of 1)', ['Pause sharing', 'Quit (cameras stay shared)']],

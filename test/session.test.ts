@@ -1,19 +1,20 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { REFRESH, type Services } from '../dev/services';
 import { type AppWindow, LOGOUT, SIGN_IN_PAGE, startAppWindow } from './support/app-window';
 import { WINDOW } from './support/desktop';
+import { keepStarted } from './support/keep-started';
 import { parentAt } from './support/parent';
 
 let app: AppWindow;
 let services: Services;
-beforeAll(async () => {
+async function start(): Promise<void> {
   app = await startAppWindow();
   services = app.services;
-});
-afterAll(() => app?.end());
+}
+keepStarted(start, () => app?.end());
 afterEach(() => expect(app.faults.splice(0)).toEqual([]));
 beforeEach(async () => {
   services.reset();

@@ -1,18 +1,19 @@
 import type { Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Services } from '../dev/services';
 import { SUPPORTED_LOCALES } from '../src/shared/i18n';
 import { type AppWindow, startAppWindow } from './support/app-window';
 import { desktopOf } from './support/desktop';
+import { keepStarted } from './support/keep-started';
 import { readObjects } from './support/live-objects';
 
 let app: AppWindow;
 let services: Services;
-beforeAll(async () => {
+async function start(): Promise<void> {
   app = await startAppWindow();
   services = app.services;
-});
-afterAll(() => app?.end());
+}
+keepStarted(start, () => app?.end());
 afterEach(() => expect(app.faults.splice(0)).toEqual([]));
 beforeEach(() => services.reset());
 

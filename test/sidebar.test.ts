@@ -1,12 +1,13 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { type AppWindow, LOGOUT, startAppWindow } from './support/app-window';
 import { desktopOf } from './support/desktop';
+import { keepStarted } from './support/keep-started';
 
 let app: AppWindow;
-beforeAll(async () => {
+async function start(): Promise<void> {
   app = await startAppWindow();
-});
-afterAll(() => app?.end());
+}
+keepStarted(start, () => app?.end());
 
 test.each([
   ['en', 'left'],

@@ -1,19 +1,20 @@
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { CRIB, NURSERY, type Services, startServices } from '../dev/services';
 import type { SimulatedCamera } from '../dev/services/simulated-camera';
+import { keepStarted } from './support/keep-started';
 import { openModulePage } from './support/module-page';
 
 let services: Services;
 let modules: Awaited<ReturnType<typeof openModulePage>>;
 let crib: SimulatedCamera;
-beforeAll(async () => {
+async function start(): Promise<void> {
   services = await startServices();
   [modules, crib] = await Promise.all([openModulePage('default-src * data: blob:'), services.startCamera()]);
-});
-afterAll(async () => {
+}
+keepStarted(start, async () => {
   await services?.close();
   await modules?.close();
 });

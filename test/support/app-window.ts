@@ -1,5 +1,4 @@
 import type { Page } from 'playwright-core';
-import { vi } from 'vitest';
 import type { ServicesOptions } from '../../dev/services';
 import { WINDOW } from './desktop';
 import type { StartOptions } from './start-app';
@@ -15,7 +14,7 @@ export async function startAppWindow(options?: ServicesOptions, computerOptions?
   const faults: string[] = [];
   let main = await findWindow();
   // A first start opens the browser by itself. Later than this, it would do so in the first test.
-  await vi.waitUntil(() => services.log.some(({ name }) => name === AUTHORIZE), 15_000);
+  await computer.page(BROWSER_PAGE);
 
   async function findWindow(): Promise<Page> {
     const page = await computer.page(WINDOW);
@@ -88,12 +87,14 @@ export async function startAppWindow(options?: ServicesOptions, computerOptions?
     /** Closes what earlier sign-ins have left open in the system browser. */
     async closeBrowser(): Promise<void> {
       const pages = computer.browser.contexts().flatMap((context) => context.pages());
-      await Promise.all(pages.filter((page) => page.url().startsWith('http://127.0.0.1')).map((page) => page.close()));
+      await Promise.all(pages.filter((page) => BROWSER_PAGE.test(page.url())).map((page) => page.close()));
     },
     end: world.close,
   };
 }
 
+/** In the system browser: the identity provider's page, or the app's own after the sign-in. */
+const BROWSER_PAGE = /^http:\/\/127\.0\.0\.1/;
 /** Pages and calls of the identity provider. */
 export const SIGN_IN_PAGE = /\/realms\/dormelo\//;
 export const AUTHORIZE = 'GET /protocol/openid-connect/auth';
