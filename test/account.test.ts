@@ -109,6 +109,21 @@ test.each([
   },
 );
 
+test('an invitation whose answer gets lost is no error once the list has the person', async () => {
+  await open('/invite/user', 'invite-user');
+  await app.main.route(
+    '**/invite-user',
+    async (route) => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await app.current('invite-user').getByLabel('Email').fill(EMAIL);
+  await press('Send invitation');
+  await dialog().getByText('User invited', { exact: true }).waitFor();
+});
+
 test.each([
   ['Accept Invite', 'You can now watch the cameras of this family.'],
   ['Decline Invite', 'You declined the invitation.'],
