@@ -19,7 +19,7 @@ it.each([
     dialog: 'The sign-in took too long',
   },
   {
-    title: 'the secure store without encryption',
+    title: 'a code of the relay service at another error',
     error: coded({ code: 'unavailable' }),
     page: 'unavailable',
     dialog: 'no /home/ann',

@@ -58,7 +58,7 @@ it('keeps encrypted items in a private file', async () => {
 it('lists and empties without encryption, but neither reads nor stores', async () => {
   store.set('idToken', 'x');
   available = false;
-  const unavailable = expect.objectContaining({ code: 'unavailable' });
+  const unavailable = expect.objectContaining({ code: 'unavailable', i18nKey: 'errors.keychain' });
   expect(() => store.get('idToken')).toThrow(unavailable);
   expect(() => store.set('idToken', 'y')).toThrow(unavailable);
   expect(store.keys()).toEqual(['idToken']);

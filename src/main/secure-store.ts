@@ -13,7 +13,8 @@ export interface StringCrypto {
   decryptString(bytes: Buffer): string;
 }
 
-const failure = (code: string, message: string): CodedError => Object.assign(new Error(message), { code });
+const failure = (code: string, message: string, i18nKey?: string): CodedError =>
+  Object.assign(new Error(message), { code, i18nKey });
 
 const SAVE_AGAIN_MS = [1_000, 5_000, 30_000];
 /** A virus scanner lets go of a file after a moment. */
@@ -85,7 +86,8 @@ export class SecureStore {
   }
 
   #requireEncryption(): void {
-    if (!this.#crypto.isEncryptionAvailable()) throw failure('unavailable', 'OS encryption is not available');
+    if (this.#crypto.isEncryptionAvailable()) return;
+    throw failure('unavailable', 'OS encryption is not available', 'errors.keychain');
   }
 
   /** Tries until other programs let go of the file. */

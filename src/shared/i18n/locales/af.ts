@@ -204,5 +204,13 @@ export default {
       '’n Lêer kon nie verander word nie. ’n Ander program gebruik dit dalk. Sluit ander programme en probeer weer.',
     signInKept:
       'Jou aanmelding kon nie van hierdie rekenaar verwyder word nie, want ’n ander program gebruik die lêer daarvan. Herbegin die rekenaar, maak die app oop en meld weer af.',
+    keychain:
+      'Hierdie rekenaar kan nie jou aanmelding bewaar nie. Sluit die app, maak dit weer oop en gee dit toegang tot jou sleutelring (Keychain).',
+  },
+  textMenu: {
+    cut: 'Knip',
+    copy: 'Kopieer',
+    paste: 'Plak',
+    selectAll: 'Selekteer alles',
   },
 };

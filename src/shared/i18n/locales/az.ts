@@ -206,5 +206,13 @@ export default {
       'Bir fayl dəyişdirilə bilmədi. Ola bilsin, o, başqa proqramda açıqdır. Digər proqramları bağlayın və yenidən cəhd edin.',
     signInKept:
       'Giriş məlumatlarınızı bu kompüterdən silmək mümkün olmadı, çünki başqa proqram onların faylından istifadə edir. Kompüteri yenidən başladın, tətbiqi açın və hesabdan yenidən çıxın.',
+    keychain:
+      'Bu kompüter giriş məlumatlarınızı saxlaya bilmir. Tətbiqdən çıxın, onu yenidən açın və açar zəncirinizdən (Keychain) istifadə etməsinə icazə verin.',
+  },
+  textMenu: {
+    cut: 'Kəs',
+    copy: 'Köçür',
+    paste: 'Əlavə et',
+    selectAll: 'Hamısını seç',
   },
 };

@@ -208,5 +208,13 @@ export default {
       'No s’ha pogut modificar un fitxer. Potser un altre programa l’està utilitzant. Tanca els altres programes i torna-ho a provar.',
     signInKept:
       'No s’han pogut eliminar d’aquest ordinador les teves dades d’inici de sessió, perquè un altre programa n’està utilitzant el fitxer. Reinicia l’ordinador, obre l’aplicació i torna a tancar la sessió.',
+    keychain:
+      'Aquest ordinador no pot desar les teves dades d’inici de sessió. Surt de l’aplicació, torna-la a obrir i permet-li utilitzar el teu clauer.',
+  },
+  textMenu: {
+    cut: 'Retalla',
+    copy: 'Copia',
+    paste: 'Enganxa',
+    selectAll: 'Selecciona-ho tot',
   },
 };

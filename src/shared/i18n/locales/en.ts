@@ -200,5 +200,12 @@ export default {
     fileBlocked: 'A file could not be changed. Another program may be using it. Close other programs and try again.',
     signInKept:
       'Your sign-in could not be removed from this computer, because another program is using its file. Restart the computer, open the app and sign out again.',
+    keychain: "This computer can't keep your sign-in. Quit the app, start it again and allow it to use your keychain.",
+  },
+  textMenu: {
+    cut: 'Cut',
+    copy: 'Copy',
+    paste: 'Paste',
+    selectAll: 'Select All',
   },
 };

@@ -208,5 +208,13 @@ export default {
       'No se ha podido modificar un archivo. Puede que otro programa lo esté usando. Cierra otros programas e inténtalo de nuevo.',
     signInKept:
       'No se han podido quitar de este ordenador tus datos de inicio de sesión, porque otro programa está usando el archivo que los contiene. Reinicia el ordenador, abre la app y vuelve a cerrar la sesión.',
+    keychain:
+      'Este ordenador no puede guardar tus datos de inicio de sesión. Sal de la app, vuelve a abrirla y permítele usar tu llavero.',
+  },
+  textMenu: {
+    cut: 'Cortar',
+    copy: 'Copiar',
+    paste: 'Pegar',
+    selectAll: 'Seleccionar todo',
   },
 };

@@ -206,5 +206,13 @@ export default {
       'Tiedostoa ei voitu muuttaa. Toinen ohjelma saattaa käyttää sitä. Sulje muut ohjelmat ja yritä uudelleen.',
     signInKept:
       'Kirjautumistasi ei voitu poistaa tältä tietokoneelta, koska toinen ohjelma käyttää sen tiedostoa. Käynnistä tietokone uudelleen, avaa sovellus ja kirjaudu uudelleen ulos.',
+    keychain:
+      'Tämä tietokone ei pysty tallentamaan kirjautumistasi. Sulje sovellus, avaa se uudelleen ja anna sen käyttää avainnippuasi.',
+  },
+  textMenu: {
+    cut: 'Leikkaa',
+    copy: 'Kopioi',
+    paste: 'Liitä',
+    selectAll: 'Valitse kaikki',
   },
 };

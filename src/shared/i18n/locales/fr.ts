@@ -208,5 +208,13 @@ export default {
       "Un fichier n'a pas pu être modifié. Un autre programme l'utilise peut-être. Fermez les autres programmes et réessayez.",
     signInKept:
       "Vos informations de connexion n'ont pas pu être supprimées de cet ordinateur, car un autre programme utilise le fichier qui les contient. Redémarrez l'ordinateur, ouvrez l'app et déconnectez-vous à nouveau.",
+    keychain:
+      "Cet ordinateur ne peut pas conserver vos informations de connexion. Quittez l'app, relancez-la et autorisez-la à utiliser votre trousseau d'accès.",
+  },
+  textMenu: {
+    cut: 'Couper',
+    copy: 'Copier',
+    paste: 'Coller',
+    selectAll: 'Tout sélectionner',
   },
 };

@@ -206,5 +206,13 @@ export default {
       'Egy fájlt nem sikerült módosítani. Lehet, hogy egy másik program használja. Zárd be a többi programot, és próbáld újra.',
     signInKept:
       'A bejelentkezésedet nem sikerült eltávolítani erről a számítógépről, mert egy másik program használja a fájlját. Indítsd újra a számítógépet, nyisd meg az alkalmazást, és jelentkezz ki újra.',
+    keychain:
+      'Ez a számítógép nem tudja megőrizni a bejelentkezésedet. Lépj ki az alkalmazásból, nyisd meg újra, és engedélyezd, hogy használja a kulcskarikádat.',
+  },
+  textMenu: {
+    cut: 'Kivágás',
+    copy: 'Másolás',
+    paste: 'Beillesztés',
+    selectAll: 'Az összes kijelölése',
   },
 };

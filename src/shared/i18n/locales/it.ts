@@ -209,5 +209,13 @@ export default {
       'Impossibile modificare un file. Forse un altro programma lo sta usando. Chiudi gli altri programmi e riprova.',
     signInKept:
       "Impossibile rimuovere i tuoi dati di accesso da questo computer, perché un altro programma sta usando il file che li contiene. Riavvia il computer, apri l'app ed esci di nuovo dall'account.",
+    keychain:
+      "Questo computer non può conservare i tuoi dati di accesso. Esci dall'app, riaprila e consentile di usare il tuo portachiavi.",
+  },
+  textMenu: {
+    cut: 'Taglia',
+    copy: 'Copia',
+    paste: 'Incolla',
+    selectAll: 'Seleziona tutto',
   },
 };

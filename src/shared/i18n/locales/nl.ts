@@ -207,5 +207,13 @@ export default {
       "Een bestand kon niet worden gewijzigd. Misschien gebruikt een ander programma het. Sluit andere programma's en probeer het opnieuw.",
     signInKept:
       'Je inloggegevens konden niet van deze computer worden verwijderd, omdat een ander programma het bestand gebruikt. Start de computer opnieuw, open de app en log weer uit.',
+    keychain:
+      'Deze computer kan je inloggegevens niet bewaren. Sluit de app af, open hem opnieuw en geef hem toegang tot je sleutelhanger.',
+  },
+  textMenu: {
+    cut: 'Knippen',
+    copy: 'Kopiëren',
+    paste: 'Plakken',
+    selectAll: 'Alles selecteren',
   },
 };

@@ -205,5 +205,13 @@ export default {
       'Nie udało się zmienić pliku. Być może używa go inny program. Zamknij inne programy i spróbuj ponownie.',
     signInKept:
       'Nie udało się usunąć Twoich danych logowania z tego komputera, bo ich pliku używa inny program. Uruchom ponownie komputer, otwórz aplikację i wyloguj się jeszcze raz.',
+    keychain:
+      'Ten komputer nie może zapisać Twoich danych logowania. Zakończ aplikację, otwórz ją ponownie i zezwól jej na dostęp do pęku kluczy.',
+  },
+  textMenu: {
+    cut: 'Wytnij',
+    copy: 'Kopiuj',
+    paste: 'Wklej',
+    selectAll: 'Zaznacz wszystko',
   },
 };

@@ -206,5 +206,13 @@ export default {
       'Não foi possível alterar um arquivo. Outro programa pode estar usando esse arquivo. Feche os outros programas e tente de novo.',
     signInKept:
       'Não foi possível remover seus dados de login deste computador, porque outro programa está usando o arquivo que os contém. Reinicie o computador, abra o app e saia da conta de novo.',
+    keychain:
+      'Este computador não consegue salvar seus dados de login. Saia do app, abra-o de novo e permita que ele use o Acesso às Chaves.',
+  },
+  textMenu: {
+    cut: 'Recortar',
+    copy: 'Copiar',
+    paste: 'Colar',
+    selectAll: 'Selecionar tudo',
   },
 };

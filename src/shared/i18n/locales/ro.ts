@@ -206,5 +206,13 @@ export default {
       'Un fișier nu a putut fi modificat. Este posibil ca alt program să îl folosească. Închideți celelalte programe și încercați din nou.',
     signInKept:
       'Datele dvs. de conectare nu au putut fi eliminate de pe acest computer, deoarece alt program folosește fișierul în care se află. Reporniți computerul, deschideți aplicația și deconectați-vă din nou.',
+    keychain:
+      'Acest computer nu poate păstra datele dvs. de conectare. Ieșiți din aplicație, deschideți-o din nou și permiteți-i să vă folosească portcheiul.',
+  },
+  textMenu: {
+    cut: 'Decupare',
+    copy: 'Copiere',
+    paste: 'Lipire',
+    selectAll: 'Selectare totală',
   },
 };

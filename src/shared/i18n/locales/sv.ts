@@ -205,5 +205,13 @@ export default {
       'En fil kunde inte ändras. Ett annat program kanske använder den. Stäng andra program och försök igen.',
     signInKept:
       'Din inloggning kunde inte tas bort från den här datorn, eftersom ett annat program använder dess fil. Starta om datorn, öppna appen och logga ut igen.',
+    keychain:
+      'Den här datorn kan inte spara din inloggning. Avsluta appen, öppna den igen och låt den använda din nyckelring.',
+  },
+  textMenu: {
+    cut: 'Klipp ut',
+    copy: 'Kopiera',
+    paste: 'Klistra in',
+    selectAll: 'Markera allt',
   },
 };

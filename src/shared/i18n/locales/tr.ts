@@ -204,5 +204,13 @@ export default {
       'Bir dosya değiştirilemedi. Başka bir program kullanıyor olabilir. Diğer programları kapatıp tekrar deneyin.',
     signInKept:
       'Giriş bilgileriniz bu bilgisayardan kaldırılamadı, çünkü başka bir program bu bilgilerin dosyasını kullanıyor. Bilgisayarı yeniden başlatın, uygulamayı açın ve hesabınızdan tekrar çıkış yapın.',
+    keychain:
+      'Bu bilgisayar giriş bilgilerinizi saklayamıyor. Uygulamadan çıkın, yeniden açın ve anahtar zincirinizi kullanmasına izin verin.',
+  },
+  textMenu: {
+    cut: 'Kes',
+    copy: 'Kopyala',
+    paste: 'Yapıştır',
+    selectAll: 'Tümünü seç',
   },
 };
