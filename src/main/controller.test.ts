@@ -138,6 +138,22 @@ test('a page that could not be loaded is tried again, once, unless another has s
   expect(page.reloads).toBe(2);
 });
 
+test('the right mouse button offers what can be done in a text field', () => {
+  start();
+  let pasted = 0;
+  const page = Object.assign(first().webContents, { paste: () => (pasted += 1) });
+  const editFlags = { canCut: false, canCopy: false, canPaste: true, canSelectAll: true };
+  const offered = (isEditable: boolean) => {
+    desktop.menu = [];
+    page.emit('context-menu', {}, { isEditable, editFlags });
+    return desktop.menu.filter(({ enabled }) => enabled).map(({ label }) => label);
+  };
+  expect(offered(false)).toEqual([]);
+  expect(offered(true)).toEqual(['Paste', 'Select All']);
+  desktop.choose('Paste');
+  expect(pasted).toBe(1);
+});
+
 test('a page that has ended is loaded again at once, or later when it had not even started', () => {
   vi.useFakeTimers();
   const release = vi.fn();

@@ -110,6 +110,7 @@ export class DesktopController {
     this.#mainWindow = new MainWindow({
       shell: desktopShell,
       log,
+      t: this.i18n.t,
       isQuitting: () => this.#quitSequence.quitting,
       onChange: () => this.attention?.check(),
       onPageGone: () => this.displayPower?.release(), // a dark screen ends with its page

@@ -1,7 +1,9 @@
 import type { BrowserWindow } from 'electron';
 import type { Message, Messages } from '../shared/bridge';
+import type { Translate } from '../shared/i18n';
 import type { Logger } from '../shared/log';
 import type { DesktopShell } from './desktop-shell';
+import { textMenu } from './text-menu';
 
 type QueuedMessage = { [Name in Message]: { channel: Name; payload: Messages[Name] } }[Message];
 
@@ -10,8 +12,9 @@ const RELOAD_DELAY_MS = 15_000;
 const ABORTED = -3;
 
 export interface MainWindowOptions {
-  shell: Pick<DesktopShell, 'app' | 'createMainWindow'>;
+  shell: Pick<DesktopShell, 'app' | 'createMainWindow' | 'Menu'>;
   log: Pick<Logger, 'warn'>;
+  t: Translate;
   /** Whether the window closes because the app ends. */
   isQuitting: () => boolean;
   /** Shown, hidden, minimized or restored. */
@@ -69,7 +72,7 @@ export class MainWindow {
   }
 
   createWindow(): BrowserWindow {
-    const { shell, log, onChange, onPageGone, onSessionEnd } = this.#options;
+    const { shell, log, t, onChange, onPageGone, onSessionEnd } = this.#options;
     const window = shell.createMainWindow();
     const tell = <Name extends Message>(message: Name, payload: Messages[Name]) => {
       if (!window.isDestroyed()) window.webContents.send(message, payload);
@@ -120,6 +123,11 @@ export class MainWindow {
       // One that has not even started might end again at once.
       if (hadStarted) loadAgain();
       else loadAgainLater();
+    });
+    window.webContents.on('context-menu', (_event, target) => {
+      if (!target.isEditable) return;
+      const menu = shell.Menu.buildFromTemplate(textMenu(target, window.webContents, t));
+      menu.popup({ window, x: target.x, y: target.y }); // by key, it opens at the text
     });
     return window;
   }

@@ -179,6 +179,7 @@ export function playDesktop(options: Partial<ControllerOptions> = {}) {
     Menu: {
       buildFromTemplate(items: MenuItemConstructorOptions[]) {
         desktop.menu = items;
+        return { popup() {} };
       },
       setApplicationMenu() {
         desktop.applicationMenus += 1;
