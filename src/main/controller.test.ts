@@ -132,10 +132,13 @@ test('a page that could not be loaded is tried again, once, unless another has s
   fail(-9); // in the place of one that worked
   vi.advanceTimersByTime(15_000);
   expect(page.reloads).toBe(2);
+  page.emit('did-navigate'); // whose scripts can't be read
+  vi.advanceTimersByTime(75_000);
+  expect(page.reloads).toBe(3);
   fail(-9);
   controller.onWindowReady();
-  vi.advanceTimersByTime(15_000);
-  expect(page.reloads).toBe(2);
+  vi.advanceTimersByTime(75_000);
+  expect(page.reloads).toBe(3);
 });
 
 test('the right mouse button offers what can be done in a text field', () => {
