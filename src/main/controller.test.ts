@@ -197,7 +197,9 @@ test('the popover takes the height of its page within the screen, and hides with
   expect(popover.visible).toBe(false);
   popover.close();
   tray.emit('click');
-  expect(popovers).toHaveLength(2);
+  popovers[1]?.webContents.emit('did-fail-load'); // else it would stay empty for good
+  tray.emit('click');
+  expect(popovers).toHaveLength(3);
 });
 
 test('the status reaches the tray, the popover and a page that listens', async () => {

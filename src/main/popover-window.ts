@@ -78,7 +78,10 @@ export class PopoverWindow {
       if (popover.isVisible()) this.#lostFocusAt = performance.now();
       this.hide();
     });
-    popover.webContents.on('render-process-gone', () => popover.destroy()); // the next click makes a new one
+    // The next click makes a new one.
+    const giveUp = () => popover.isDestroyed() || popover.destroy();
+    popover.webContents.on('render-process-gone', giveUp);
+    popover.webContents.on('did-fail-load', giveUp);
     this.popover = popover;
     return popover;
   }

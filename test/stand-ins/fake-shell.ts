@@ -45,6 +45,7 @@ export class FakeWindow extends EventEmitter {
   hide = () => this.visible && this.#become({ visible: false }, 'hide');
   restore = () => this.#become({ minimized: false }, 'restore');
   close = () => this.#become({ destroyed: true }, 'closed');
+  destroy = this.close;
 
   #become(state: Partial<FakeWindow>, event?: string): void {
     Object.assign(this, state);
