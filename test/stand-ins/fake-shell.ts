@@ -18,6 +18,7 @@ class FakePage extends EventEmitter {
   /** What the page has been sent, oldest first. */
   messages: unknown[][] = [];
   reloads = 0;
+  isDevToolsOpened = () => false;
   reload = () => {
     this.reloads += 1;
   };
