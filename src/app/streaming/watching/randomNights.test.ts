@@ -209,11 +209,13 @@ class Camera {
       return isMissed ? 'the end of the watching wakes nobody' : undefined;
     }
     const shown = this.#streams.get(this.#video.srcObject);
-    const hasFrames = shown?.peer.connected && shown.peer.filming && !this.#video.isStuck && this.#film !== 'taken';
+    const areSent = shown?.peer.connected && shown.peer.filming && this.#film !== 'taken';
+    const hasFrames = areSent && !this.#video.isStuck;
     this.#movingFor = hasFrames && shown.side.source === 'fine' ? this.#movingFor + seconds : 0;
     this.#goneFor = this.#movingFor >= BACK_S || !this.#isHeardOf ? 0 : this.#goneFor + seconds;
     const isRepeated = isRung && isNewAlarm && this.#isTold && !this.#hasMovedSinceTold;
-    this.#hasMovedSinceTold = hasFrames || (this.#hasMovedSinceTold && (!isRung || this.#isRinging));
+    // Only after a moment it can be known that new pictures don't show.
+    this.#hasMovedSinceTold = areSent || (this.#hasMovedSinceTold && (!isRung || this.#isRinging));
     this.#isRinging = isRung || (this.#isRinging && this.#world.sounding && !this.isCalm);
     // In the dark it takes longer until a picture counts as back.
     const isBack = this.#movingFor >= (this.#film === 'dark' ? CALM_S : BACK_S);
