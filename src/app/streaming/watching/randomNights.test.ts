@@ -162,7 +162,7 @@ class Camera {
   }
 
   use(film: keyof typeof FILMS): void {
-    if (this.#film === 'dark') this.#movingFor = 0; // its few frames may not have counted yet
+    if (this.#film === 'dark' && film !== 'dark') this.#movingFor = 0; // its few frames may not have counted yet
     this.#film = film;
     for (const peer of this.peers) peer.film = FILMS[film];
   }
