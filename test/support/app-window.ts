@@ -2,13 +2,22 @@ import type { Page } from 'playwright-core';
 import type { ServicesOptions } from '../../dev/services';
 import { WINDOW } from './desktop';
 import type { StartOptions } from './start-app';
-import { startWorld } from './world';
+import { startWorld, type World } from './world';
 
 export type AppWindow = Awaited<ReturnType<typeof startAppWindow>>;
 
 /** A world with one computer, whose window the tests start over as often as they need. */
 export async function startAppWindow(options?: ServicesOptions, computerOptions?: StartOptions) {
   const world = await startWorld(options);
+  try {
+    return await openAppWindow(world, computerOptions);
+  } catch (error) {
+    await world.close();
+    throw error;
+  }
+}
+
+async function openAppWindow(world: World, computerOptions?: StartOptions) {
   const { services } = world;
   const computer = await world.startComputer(computerOptions);
   const faults: string[] = [];
