@@ -4,7 +4,7 @@ import type { SimulatedCamera } from '../dev/services/simulated-camera';
 import { type AppWindow, startAppWindow } from './support/app-window';
 import { findBarriers } from './support/axe';
 import { keepStarted } from './support/keep-started';
-import { endCamera, FAKE_DEVICES, type Parent, parentAt } from './support/parent';
+import { closeByKey, endCamera, FAKE_DEVICES, type Parent, parentAt } from './support/parent';
 
 let app: AppWindow;
 let parent: Parent;
@@ -141,8 +141,7 @@ test('everyone can add a camera to those, and hears what became of one that has 
   const alarm = app.main.getByRole('alertdialog');
   await alarm.waitFor();
   await expectNoBarrier();
-  await app.main.keyboard.press('Enter');
-  await alarm.waitFor({ state: 'detached' });
+  await closeByKey(alarm);
 });
 
 test('everyone can use this computer as a camera', async () => {

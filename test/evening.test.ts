@@ -6,7 +6,7 @@ import en from '../src/app/i18n/locales/en';
 import he from '../src/app/i18n/locales/he';
 import { type AppWindow, SIGN_IN_PAGE, startAppWindow } from './support/app-window';
 import { keepStarted } from './support/keep-started';
-import { endCamera, FAKE_DEVICES, PATIENT, parentAt } from './support/parent';
+import { closeByKey, endCamera, FAKE_DEVICES, PATIENT, parentAt } from './support/parent';
 
 vi.setConfig({ testTimeout: 60_000 });
 
@@ -99,11 +99,10 @@ test.each([
   await endCamera(nursery);
   const alarm = page.getByRole('alertdialog');
   await alarm.waitFor(PATIENT);
-  await keyboard.press('Enter');
-  await alarm.waitFor({ state: 'detached' });
+  await closeByKey(alarm);
   await expect.poll(() => hasFocus(mute)).toBe(true);
 
-  // Stops the other camera, and is back at the choice.
-  await press(button(texts.cameras.stopStream, parent.tile('Crib')));
+  // Stops both cameras, also the one that would be welcome back, and is back at the choice.
+  for (const name of ['Crib', 'Nursery']) await press(button(texts.cameras.stopStream, parent.tile(name)));
   await expect.poll(() => page.locator('.monitor-selection input:focus').count()).toBe(1);
 });

@@ -102,7 +102,10 @@ test('the popover shares, pauses, and signs out and in again', async () => {
   await expect.poll(() => relay.status().cameras[0]?.state).toBe('disabled');
   await share.click();
   await popover.selectOption('#pause-for', '4');
-  await popover.getByText(/^Resumes at/).waitFor();
+  await popover
+    .locator('#popover')
+    .getByText(/^Resumes at/)
+    .waitFor();
   await desktop.choose('Resume sharing');
   await popover.locator('#pause-for').waitFor();
   await popover.click('#sign-out');

@@ -40,7 +40,10 @@ async function openAppWindow(world: World, computerOptions?: StartOptions) {
   }
 
   async function load(): Promise<void> {
-    await main.evaluate(() => sessionStorage.clear());
+    await main.evaluate(() => {
+      sessionStorage.clear();
+      return dormeloDesktop?.keepWatch([]); // as at the end of the app
+    });
     await main.goto(new URL('/', main.url()).href);
   }
 

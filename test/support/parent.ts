@@ -1,4 +1,5 @@
 // What a parent sees, hears and does on the Monitor page.
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import type { SimulatedCamera } from '../../dev/services/simulated-camera';
@@ -12,6 +13,13 @@ export const PATIENT = { timeout: 15_000 };
 export async function endCamera(camera: SimulatedCamera): Promise<void> {
   await camera.drop();
   await camera.kill();
+}
+
+/** For two seconds an alarm takes no key, which may be meant for something else. */
+export async function closeByKey(alarm: Locator): Promise<void> {
+  await wait(2_500);
+  await alarm.page().keyboard.press('Enter');
+  await alarm.waitFor({ state: 'detached' });
 }
 
 export type Parent = ReturnType<typeof parentAt>;
