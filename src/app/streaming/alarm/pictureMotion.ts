@@ -16,7 +16,7 @@ const EMPTY_FRAME_BYTES = 250;
 const OLD_MS = 5_000;
 
 /** What a connection has brought since its beginning, as far as it is known. */
-interface Film {
+export interface Film {
   frames?: number;
   bytes?: number;
   /** How long ago the last of it came, by two clocks that may differ. */
