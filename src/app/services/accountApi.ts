@@ -2,8 +2,7 @@ import type { AxiosRequestConfig } from 'axios';
 import { objectsOf } from '../../shared/plain-object';
 import { apiBase } from '../config';
 import { httpClient, isUnanswered } from './httpClient';
-import { removing } from './removals';
-import { followSession } from './sessionGeneration';
+import { deletingAccount, removing } from './removals';
 
 /** A record of the server, of which this app reads only some fields. */
 export type ServerRecord = Record<string, unknown>;
@@ -87,23 +86,14 @@ export const fetchSubscription = (token: string) => callApi<Subscription>('GET',
 
 export const fetchPaymentHistory = (token: string) => callApi<Payment[]>('GET', '/user/payment-history', { token });
 
-let deletion: { answer: Promise<unknown>; isCurrent(): boolean } | undefined;
-
-export function deleteUserAccount(token: string): Promise<unknown> {
-  const answer = callApi('DELETE', '/user/account', { token });
-  deletion = { answer, isCurrent: followSession() };
-  return answer.catch((error) => {
-    deletion = undefined;
+export const deleteUserAccount = (token: string) =>
+  deletingAccount(callApi('DELETE', '/user/account', { token })).catch((error) => {
     if (isUnanswered(error)) unclearDeletion = {};
     throw error;
   });
-}
 
 /** Whether the deletion got no answer, and neither did anything since. */
 export const isDeletionUnclear = (): boolean => unclearDeletion !== undefined;
-
-/** The answer to the deletion of this session's account, from the moment it was asked for. */
-export const accountDeletion = () => (deletion?.isCurrent() ? deletion.answer : undefined);
 
 export const inviteUserRequest = ({ email, token, account }: { email: string; token: string; account: string }) =>
   callApi('PUT', apiPath`/account/${account}/invite-user`, { token, data: { email } });
