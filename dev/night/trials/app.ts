@@ -193,7 +193,9 @@ export const appTrials: Trials = {
       await expectWaking(stage, { how, since, from: 'since', patience: 330 });
     },
   },
-  restarted: loss('the computer restarts by itself, and the camera is there', (stage) => stage.restart()),
+  restarted: loss('the computer restarts by itself, and the camera is there', (stage) => stage.restart(), {
+    mayStay: true, // it can be back within three seconds
+  }),
   'restarted-camera-lost': loss(
     'the computer restarts by itself, and the camera is lost meanwhile',
     (stage) => stage.restart(() => stage.signalCameras('SIGSTOP')),
