@@ -13,7 +13,7 @@ async function ring(cameras: LostCamera[]): Promise<void> {
 /**
  * Sounds the alarm for what the parent relied on when the window's last page crashed. After a restart of the computer it
  * is watched again (`monitor.ts`), if there is a network, a session and a list of cameras. Whatever is missing, the alarm
- * waits no longer than for any other picture.
+ * waits no longer than for any other picture. A loss that the parent has read before wakes nobody again.
  */
 export async function wakeAfterCrash({
   notes = watchNotes,
@@ -21,7 +21,9 @@ export async function wakeAfterCrash({
   wake = ring,
 } = {}): Promise<void> {
   const cameras = notes.read();
-  if (cameras.length > 0) return wake(cameras);
-  notes.takeOver((await bridge?.keptWatch()) ?? []);
+  const kept = (await bridge?.keptWatch().catch(() => undefined)) ?? [];
+  const isKnown = ({ id }: LostCamera) => kept.some((camera) => camera.id === id && camera.isKnownLost);
+  if (!cameras.every(isKnown)) return wake(cameras);
+  notes.takeOver(kept);
   setTimeout(() => void wake(notes.missing()), ALARM_PATIENCE_MS);
 }
