@@ -169,7 +169,7 @@ export class CameraLosses {
     const { alarm } = this.#options;
     return show((byUser) => {
       if (byUser) for (const token of tokens) alarm.acknowledge(token);
-      else if (isAwaited() || tokens.some((token) => alarm.isRaised(token))) this.#untilRead(tokens, show, isAwaited);
+      else if (isAwaited() || tokens.some((token) => alarm.isUnread(token))) this.#untilRead(tokens, show, isAwaited);
     });
   }
 

@@ -85,6 +85,10 @@ export class WatchNotes {
     this.#write();
   }
 
+  isUnread(token: number | undefined): boolean {
+    return [...this.#alarms.values()].some((alarm) => alarm.token === token);
+  }
+
   answer(token: number | undefined): void {
     const answered = [...this.#alarms].find(([, alarm]) => alarm.token === token);
     if (!answered) return;

@@ -224,9 +224,12 @@ test('an alarm goes on when the app itself closes its alert', async () => {
   world.monitor.reset({ byUser: false });
   world.alerts[0]?.onClosed?.(false);
   expect([world.sounding, world.alerts.length]).toEqual([true, 2]);
-  world.monitor.reset({ byUser: true });
+  await pass(600_000); // nobody has heard it
   world.alerts[1]?.onClosed?.(false);
-  expect([world.sounding, world.alerts.length]).toEqual([false, 2]);
+  expect([world.sounding, world.alerts.length]).toEqual([false, 3]);
+  world.monitor.reset({ byUser: true });
+  world.alerts[2]?.onClosed?.(false);
+  expect(world.alerts).toHaveLength(3);
 });
 
 test('after a crash the parent hears of each camera that had shown a picture', async () => {
