@@ -113,7 +113,11 @@ test('goes dark and wakes also after the clock was set back', async () => {
   expect(screen.state.covered).toBe(false);
 });
 
-test('a light shows also where the window was minimized', () => {
+test.each([
+  ['minimized', 0],
+  ['minimized after it had gone dark, as Windows does when its monitor is switched off', 3],
+])('a light shows also where the window was %s', async (_title, seconds) => {
+  await pass(seconds);
   page.isMinimized = true;
   screen.setLight({ on: true, color: 'red', seconds: 60 });
   expect(page.isMinimized).toBe(false);

@@ -70,12 +70,15 @@ export class CameraScreen {
 
   enterDarkScreen({ auto = false } = {}): void {
     this.#darkScreen.enter();
+    void this.#display.showWindow(); // no key could wake it while minimized
     void this.#fillScreen();
     pushTelemetryEvent('dark_screen', { action: 'on', auto });
   }
 
   setLight(request: ScreenLightRequest): void {
     this.#darkScreen.setLight(request);
+    // Also in the dark: Windows minimizes what was on a monitor that is switched off.
+    if (request.on) void this.#display.showWindow();
   }
 
   dispose(): void {
@@ -110,7 +113,6 @@ export class CameraScreen {
       this.#stopWaking = () => {};
       if (state.covered) {
         this.#stopWaking = listenForInput(this.#page, (event) => this.#darkScreen.input(event));
-        void this.#display.showWindow(); // minimized it would shine for nobody, and no key could wake it
       } else {
         this.#autoDark.touch(); // what woke the screen was input
         this.#leaveFullScreen();
