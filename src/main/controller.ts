@@ -114,7 +114,7 @@ export class DesktopController {
       isQuitting: () => this.#quitSequence.quitting,
       onChange: () => this.attention?.check(),
       onPageGone: () => this.displayPower?.release(), // a dark screen ends with its page
-      onClosedByUser: () => this.keptWatch.keep([]),
+      onClosed: () => this.keptWatch.keep([]),
       onSessionEnd: () => {
         this.secureStore.save();
         this.allowQuit(); // the parent has not closed what closes now

@@ -78,6 +78,26 @@ test.each<[string, (window: FakeWindow) => unknown, minutes: number]>([
   ['the parent ends the watching', (window) => desktop.ask(window, 'watch:keep', []), 1],
   ['the parent closes the window', (window) => window.close(), 1],
   ['the parent quits', () => desktop.controller.quit(), 1],
+  [
+    'another program has stopped a log-out, and the parent closes the window',
+    async (window) => {
+      desktop.controller.allowQuit();
+      window.close();
+      await vi.advanceTimersByTimeAsync(2 * MINUTE);
+    },
+    1,
+  ],
+  [
+    'the parent ends the watching while another program holds the file',
+    async (window) => {
+      const obstacle = `${file}.${process.pid}.tmp`;
+      mkdirSync(obstacle);
+      await desktop.ask(window, 'watch:keep', []);
+      rmdirSync(obstacle);
+      await vi.advanceTimersByTimeAsync(MINUTE);
+    },
+    1,
+  ],
   ['the computer was off for long', () => {}, 40],
 ])('the next start stays hidden when %s', async (_case, end, minutes) => {
   await end(await watch());

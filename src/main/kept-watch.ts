@@ -6,6 +6,8 @@ import { objectsOf } from '../shared/plain-object';
 import { errorReason } from './error-reason';
 
 const SAVE_AGAIN_MS = 300_000;
+/** A virus scanner lets go of the file after a moment, and a log-out can be stopped. */
+const TRY_AGAIN_MS = 15_000;
 /** After a longer pause somebody has switched the computer on anew. */
 const LONGEST_RESTART_MS = 1_800_000;
 /** Something was watched, but nobody can read what. */
@@ -26,6 +28,8 @@ export class KeptWatch {
   readonly #options: KeptWatchOptions;
   #cameras?: readonly KeptCamera[];
   #saveAgain?: NodeJS.Timeout;
+  /** The file does not say yet what is watched. */
+  #isUnsaved = false;
 
   constructor(options: KeptWatchOptions) {
     this.#options = options;
@@ -49,8 +53,6 @@ export class KeptWatch {
     }));
     if (kept.length > 0 && isDeepStrictEqual(kept, this.#cameras)) return kept; // a bad line connects again and again
     this.#cameras = kept;
-    clearInterval(this.#saveAgain);
-    if (kept.length > 0) this.#saveAgain = setInterval(() => this.#save(), SAVE_AGAIN_MS).unref();
     this.#save();
     return kept;
   }
@@ -58,11 +60,15 @@ export class KeptWatch {
   #save(): void {
     const { store, isEnding, log } = this.#options;
     const watch = this.#cameras?.length ? { at: Date.now(), cameras: this.#cameras } : undefined;
-    if (isEnding() || (!watch && !store.get('watch'))) return;
+    clearTimeout(this.#saveAgain);
+    if (!watch && !this.#isUnsaved && !store.get('watch')) return;
+    this.#isUnsaved = isEnding();
     try {
-      store.set('watch', watch);
+      if (!this.#isUnsaved) store.set('watch', watch);
     } catch (error) {
+      this.#isUnsaved = true;
       log.warn(`What is watched is not saved: ${errorReason(error)}`);
     }
+    this.#saveAgain = setTimeout(() => this.#save(), this.#isUnsaved ? TRY_AGAIN_MS : SAVE_AGAIN_MS).unref();
   }
 }

@@ -22,7 +22,7 @@ export interface MainWindowOptions {
   onChange: () => void;
   /** Closed, crashed or loaded anew: what the page had asked for has ended with it. */
   onPageGone: () => void;
-  onClosedByUser: () => void;
+  onClosed: () => void;
   /** The user logs off from Windows, or shuts it down. The app may end as soon as this returns. */
   onSessionEnd: () => void;
 }
@@ -175,8 +175,7 @@ export class MainWindow {
     this.window = undefined;
     this.windowReady = false;
     this.#options.onPageGone();
-    if (this.#options.isQuitting()) return;
-    this.#options.onClosedByUser();
-    this.#options.shell.app.dock?.hide();
+    this.#options.onClosed();
+    if (!this.#options.isQuitting()) this.#options.shell.app.dock?.hide();
   }
 }
