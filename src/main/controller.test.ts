@@ -132,8 +132,10 @@ test('a page that could not be loaded is tried again, once, unless another has s
   fail(-9); // in the place of one that worked
   vi.advanceTimersByTime(15_000);
   expect(page.reloads).toBe(2);
-  page.emit('did-navigate'); // whose scripts can't be read
+  page.emit('did-navigate'); // whose scripts can't be read, or hang
   vi.advanceTimersByTime(75_000);
+  expect(page.reloads).toBe(2);
+  vi.advanceTimersByTime(15_000);
   expect(page.reloads).toBe(3);
   fail(-9);
   controller.onWindowReady();

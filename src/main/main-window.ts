@@ -106,10 +106,10 @@ export class MainWindow {
     const loadAgain = () => window.isDestroyed() || window.webContents.reload();
     let loadingAgain: NodeJS.Timeout | undefined;
     /** Unless a page starts meanwhile, or stands at an engineer's breakpoint. */
-    const loadAgainIn = (ms: number) => {
+    const loadAgainIn = (ms: number, load: () => unknown = loadAgain) => {
       clearTimeout(loadingAgain);
       loadingAgain = setTimeout(() => {
-        if (!this.windowReady && !this.open?.webContents.isDevToolsOpened()) loadAgain();
+        if (!this.windowReady && !this.open?.webContents.isDevToolsOpened()) load();
       }, ms).unref();
     };
     // While a virus scanner holds a file, the window would stay empty or at its splash, and nobody would ring after a crash.
@@ -121,7 +121,8 @@ export class MainWindow {
     // A new document, as after a reload, has no listeners yet. A mere change of the route is none.
     window.webContents.on('did-navigate', () => {
       pageIsGone();
-      loadAgainIn(LONGEST_HANG_MS);
+      // A page that hangs would never make room for the next. Its end is told below.
+      loadAgainIn(LONGEST_HANG_MS, () => window.isDestroyed() || window.webContents.forcefullyCrashRenderer());
     });
     window.webContents.on('render-process-gone', (_event, { reason }) => {
       log.warn(`The window's page has ended: ${reason}`);

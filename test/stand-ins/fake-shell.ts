@@ -22,6 +22,7 @@ class FakePage extends EventEmitter {
   reload = () => {
     this.reloads += 1;
   };
+  forcefullyCrashRenderer = () => this.emit('render-process-gone', {}, { reason: 'killed' });
   send = (...message: unknown[]) => void this.messages.push(message);
   /** Gives out the messages since the last look. */
   take = () => this.messages.splice(0);
