@@ -73,8 +73,8 @@ async function memberAt(firstName: string, email: string) {
   };
 }
 
-/** What Chromium has learnt from forms for later ones, which Electron never does. */
-const FORM_MEMORY = ['Login Data', 'Web Data'];
+/** What Chromium has learnt from forms for later ones, which Electron never does, and the journal of each change to it. */
+const FORM_MEMORY = /^(Login|Web) Data/;
 
 /** Which of the words the window and the files of this computer hold; a stored token counts as one. */
 async function tracesOf({ page, folder }: Member, words: string[]): Promise<string[]> {
@@ -84,7 +84,7 @@ async function tracesOf({ page, folder }: Member, words: string[]): Promise<stri
   });
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
   const files = entries
-    .filter((entry) => entry.isFile() && !FORM_MEMORY.includes(entry.name))
+    .filter((entry) => entry.isFile() && !FORM_MEMORY.test(entry.name))
     .map((entry) => join(entry.parentPath, entry.name));
   const texts = await Promise.all(files.map((file) => readFile(file, 'latin1').catch(() => '')));
   return [...words, 'accessToken', 'refreshToken', 'idToken'].filter((word) =>
