@@ -99,6 +99,11 @@ export async function startApp({ main = 'dist/main/index.js', env = {}, args = [
       throw new Error(`No page is called '${wanted}'.\n${output}`);
     }, PATIENCE);
 
+  const panel = await page('Desktop panel').catch((error) => {
+    child.kill('SIGKILL'); // nobody else knows of it yet
+    throw error;
+  });
+
   /** Asks the app to end, as a log-out does, and settles with its exit code. Harmless when it has ended. */
   async function stop(): Promise<number | string> {
     if (child.exitCode === null && child.signalCode === null) child.kill('SIGTERM');
@@ -125,7 +130,7 @@ export async function startApp({ main = 'dist/main/index.js', env = {}, args = [
   return {
     browser,
     /** The desktop: the tray icon with its menu, boxes, notifications, the list of windows, the computer's events. */
-    panel: await page('Desktop panel'),
+    panel,
     page,
     folder: data,
     pid: child.pid as number,
