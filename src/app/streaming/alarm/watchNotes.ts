@@ -61,10 +61,10 @@ export class WatchNotes {
     this.#write();
   }
 
-  /** The camera's picture moves. */
+  /** The camera's picture moves, and whatever was noted of its loss is over. */
   restored(id: string): void {
-    const [wasAwaited, wasKnownLost] = [this.#awaited.delete(id), this.#knownLost.delete(id)];
-    if (wasAwaited || wasKnownLost) this.#write();
+    const hadLoss = [this.#alarms, this.#knownLost, this.#awaited].map((notes) => notes.delete(id));
+    if (hadLoss.includes(true)) this.#write();
   }
 
   /** For a camera that has shown video. */

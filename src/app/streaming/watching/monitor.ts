@@ -123,8 +123,8 @@ export class Monitor {
         );
       },
       onPicture: (camera) => {
+        this.#tools.notes.restored(camera.id); // first, or the alert that now closes would count as unread
         this.#losses.restored(camera);
-        this.#tools.notes.restored(camera.id);
       },
       onStreamStopped: (id, socket) => this.cameraOf(id)?.handleRemoteStreamStopped(socket),
     };
