@@ -40,7 +40,7 @@ export class KeptWatch {
     if (this.#cameras) return this.#cameras;
     const { store } = this.#options;
     if (!store.isComplete) return [UNKNOWN];
-    const { at, cameras } = store.get('watch', {} as { at?: number; cameras?: unknown });
+    const { at, cameras } = store.get<{ at?: number; cameras?: unknown }>('watch') ?? {};
     // A clock that has been set back must not end the watching.
     const isRecent = Date.now() - Number(at) < LONGEST_RESTART_MS;
     return this.keep(isRecent ? cameras : []); // saved anew, for the next restart in the same night
