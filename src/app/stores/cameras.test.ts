@@ -1,11 +1,13 @@
 import { createPinia, setActivePinia } from 'pinia';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { watch } from 'vue';
 import { type Answer, answerRequests } from '../../../test/stand-ins/account-api';
 import type { DesktopBridge } from '../../shared/bridge';
 import type { RelayStatus } from '../../shared/relay-status';
 import { noPreviewSvg } from '../services/camerasApi';
 import { httpClient } from '../services/httpClient';
 import { endSessionGeneration } from '../services/sessionGeneration';
+import { useAuthStore } from './auth';
 import { type CamerasStore, useCamerasStore } from './cameras';
 
 const token = 'token';
@@ -55,6 +57,30 @@ test.each([{ status: 500 }, { data: { message: 'odd' } }])(
     await store.fetchCameras({ token });
     expect([store.ipCameras, store.relayedCameras, store.error]).toEqual([{}, {}, null]);
     expect(Object.keys(store.cameras)).toEqual(['nursery']);
+  },
+);
+
+test.each(['GET /user/cameras', 'GET /user/ip-cameras'])(
+  'when %s fails at the start it is asked again, which no page shows before it has worked',
+  async (list) => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    useAuthStore().token = token;
+    const store = useCamerasStore();
+    const { [list]: answer } = answers;
+    answers[list] = { status: 500 };
+    await store.fetchCameras({ token });
+    const changes = vi.fn();
+    watch([() => store.isLoading, () => !store.error], changes, { flush: 'sync' });
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(changes).not.toHaveBeenCalled();
+    answers[list] = answer;
+    await vi.advanceTimersByTimeAsync(15_000);
+    expect([Object.keys(store.cameras), Object.keys(store.relayedCameras)]).toEqual([['nursery'], ['crib']]);
+    expect([store.isLoading, store.error]).toEqual([false, null]);
+    const { length } = requests;
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(requests).toHaveLength(length);
   },
 );
 
