@@ -51,9 +51,8 @@ export function startWatching(cameras: CameraRecord[] = [record('nursery'), reco
   useUserActionStore().subscription = { isActive: false };
   const store = useCamerasStore();
   store.cameras = Object.fromEntries(cameras.filter(({ relayed }) => !relayed).map((camera) => [camera.id, camera]));
-  store.relayedCameras = Object.fromEntries(
-    cameras.filter(({ relayed }) => relayed).map((camera) => [camera.id, camera]),
-  );
+  const wifiCameras = cameras.filter(({ relayed }) => relayed);
+  store._setIpCameras(Object.fromEntries(wifiCameras.map((camera) => [camera.id, { ...camera, relayOnline: true }])));
 
   const sockets: FakeSocket[] = [];
   const peers: FakePeer[] = [];
