@@ -46,7 +46,7 @@ export const useCamerasStore = defineStore('cameras', {
     updatedAt: null as Date | null,
   }),
   actions: {
-    /** Lists that have never come are asked for again. In silence, or a page that tells of it would flicker each time. */
+    /** A missing list is asked for again, in silence: a page that tells of it would flicker, and be read out each time. */
     async fetchCameras({ token, isSilent }: CamerasRequest): Promise<void> {
       const auth = useAuthStore();
       auth.retryRefresh(); // who asks again should not have to wait for the session's next try
